@@ -5,9 +5,13 @@
 import { roundPoints } from "../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
+export function valueIn(element: XmlElement | undefined): string | undefined {
+  return attribute(element, "w:val");
+}
+
 /** The value of a property element among the children of `parent`. */
 export function propertyValue(parent: XmlElement | undefined, name: string): string | undefined {
-  return attribute(child(parent, name), "w:val");
+  return valueIn(child(parent, name));
 }
 
 /** Whether a property that is on by its mere presence is on; nothing when it is not stated. */

@@ -12,9 +12,10 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { isOn, twipsAttribute, wholeAttribute } from "../word-values.ts";
+import { isOn, twipsAttribute, valueIn, wholeAttribute } from "../word-values.ts";
 import { readSides } from "./borders.ts";
 import { assignDefined } from "./run-look.ts";
+import { readStatement, type Statement } from "./statements.ts";
 import { readTextDirection } from "./text-direction.ts";
 import { readShading, type Shading } from "./word-colours.ts";
 
@@ -107,68 +108,6 @@ const borderNames = {
   bar: ["w:bar"],
 } satisfies Record<BorderSide, readonly string[]>;
 
-/** Reads a `w:pPr`. */
-export function readParagraphLook(
-  properties: XmlElement | undefined,
-  context: ColorContext,
-): ParagraphLook {
-  if (!properties || properties.children.length === 0) return plainParagraph;
-  const look: ParagraphLook = {};
-  for (const element of properties.children) readProperty(look, element, context);
-  return look;
-}
-
-function readProperty(look: ParagraphLook, element: XmlElement, context: ColorContext): void {
-  const name = switches.get(element.name);
-  if (name) {
-    look[name] = isOn(element);
-    return;
-  }
-  switch (element.name) {
-    case "w:pStyle":
-      look.styleId = attribute(element, "w:val");
-      break;
-    case "w:numPr":
-      look.numberingId = wholeAttribute(child(element, "w:numId"), "w:val");
-      look.listLevel = readListLevel(child(element, "w:ilvl"));
-      break;
-    case "w:outlineLvl":
-      look.outlineLevel = wholeAttribute(element, "w:val");
-      break;
-    case "w:jc":
-      look.alignment = readAlignment(attribute(element, "w:val"));
-      break;
-    case "w:ind":
-      readIndents(look, element);
-      break;
-    case "w:spacing":
-      readSpacing(look, element);
-      break;
-    case "w:tabs":
-      look.tabs = element.children.flatMap(readTab);
-      break;
-    case "w:framePr":
-      look.frame = element.attributes;
-      break;
-    case "w:textDirection":
-      look.textDirection = readTextDirection(attribute(element, "w:val"));
-      break;
-    case "w:shd":
-      look.shading = readShading(element, context);
-      break;
-    case "w:pBdr":
-      look.borders = readSides(element, borderNames, context);
-      break;
-  }
-}
-
-const DEEPEST_LEVEL = 8;
-
-function readListLevel(element: XmlElement | undefined): number | undefined {
-  const level = Number.parseInt(attribute(element, "w:val") ?? "", 10);
-  return Number.isNaN(level) ? undefined : Math.min(DEEPEST_LEVEL, Math.max(0, level));
-}
-
 const alignments = [
   "left",
   "start",
@@ -183,8 +122,47 @@ const alignments = [
   "thaiDistribute",
 ] as const;
 
-function readAlignment(value: string | undefined): Paragraph["alignment"] {
-  return oneOf(value, alignments);
+const statements = new Map<string, Statement<ParagraphLook>>([
+  ["w:pStyle", (element) => ({ styleId: valueIn(element) })],
+  ["w:numPr", readNumbering],
+  ["w:outlineLvl", (element) => ({ outlineLevel: wholeAttribute(element, "w:val") })],
+  ["w:jc", (element) => ({ alignment: oneOf(valueIn(element), alignments) })],
+  ["w:tabs", (element) => ({ tabs: element.children.flatMap(readTab) })],
+  ["w:framePr", (element) => ({ frame: element.attributes })],
+  ["w:textDirection", (element) => ({ textDirection: readTextDirection(valueIn(element)) })],
+  ["w:shd", (element, context) => ({ shading: readShading(element, context) })],
+  ["w:pBdr", (element, context) => ({ borders: readSides(element, borderNames, context) })],
+]);
+
+/** Reads a `w:pPr`. */
+export function readParagraphLook(
+  properties: XmlElement | undefined,
+  context: ColorContext,
+): ParagraphLook {
+  if (!properties || properties.children.length === 0) return plainParagraph;
+  const look: ParagraphLook = {};
+  for (const element of properties.children) {
+    const name = switches.get(element.name);
+    if (name) look[name] = isOn(element);
+    else if (element.name === "w:ind") readIndents(look, element);
+    else if (element.name === "w:spacing") readSpacing(look, element);
+    else readStatement(look, element, statements, context);
+  }
+  return look;
+}
+
+function readNumbering(element: XmlElement): ParagraphLook {
+  return {
+    numberingId: wholeAttribute(child(element, "w:numId"), "w:val"),
+    listLevel: readListLevel(child(element, "w:ilvl")),
+  };
+}
+
+const DEEPEST_LEVEL = 8;
+
+function readListLevel(element: XmlElement | undefined): number | undefined {
+  const level = Number.parseInt(valueIn(element) ?? "", 10);
+  return Number.isNaN(level) ? undefined : Math.min(DEEPEST_LEVEL, Math.max(0, level));
 }
 
 function readMeasure(

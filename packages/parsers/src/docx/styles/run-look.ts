@@ -8,7 +8,7 @@ import { withoutSorting } from "@orvane/core/regional-format";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf, roundPoints } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
-import { halfPointsAttribute, isOn, twipsAttribute } from "../word-values.ts";
+import { halfPointsAttribute, isOn, twipsAttribute, valueIn } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
 import {
@@ -17,6 +17,7 @@ import {
   readLetterOutline,
   readLetterShadow,
 } from "./letter-outline.ts";
+import { readStatement, type Statement } from "./statements.ts";
 import {
   lineColor,
   readShading,
@@ -106,9 +107,36 @@ const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
   ["w:shadow", "shadowed"],
 ]);
 
+const heights = ["superscript", "subscript", "baseline"] as const;
+const emphasisMarks = ["none", "dot", "comma", "circle", "underDot"] as const;
+
 const toggleNames: readonly (keyof Toggles)[] = [...toggles.values()];
 
 export const plainRun: RunLook = {};
+
+const statements = new Map<string, Statement<RunLook>>([
+  ["w:rStyle", (element) => ({ styleId: valueIn(element) })],
+  ["w:rtl", (element) => ({ rtl: isOn(element) })],
+  ["w:cs", (element) => ({ cs: isOn(element) })],
+  ["w:dstrike", (element) => ({ doubleStrikethrough: isOn(element) })],
+  ["w:highlight", (element) => ({ highlight: highlightColor(valueIn(element)) })],
+  ["w:shd", (element, context) => ({ shading: readShading(element, context) })],
+  ["w:bdr", (element, context) => ({ border: readTextBorder(element, context) })],
+  ["w:vertAlign", (element) => ({ vertAlign: oneOf(valueIn(element), heights) })],
+  ["w:position", (element) => ({ position: halfPointsAttribute(element, "w:val") })],
+  ["w:spacing", (element) => ({ charSpacing: twipsAttribute(element, "w:val") })],
+  ["w:w", (element) => ({ charScale: readScale(valueIn(element)) })],
+  ["w:kern", (element) => ({ kerning: halfPointsAttribute(element, "w:val") })],
+  ["w:snapToGrid", (element) => ({ snapToGrid: isOn(element) })],
+  ["w:em", (element) => ({ emphasisMark: oneOf(valueIn(element), emphasisMarks) })],
+  [
+    "w14:textOutline",
+    (element, context) => ({ letterOutline: readLetterOutline(element, context) }),
+  ],
+  ["w14:shadow", (element, context) => ({ letterShadow: readLetterShadow(element, context) })],
+  ["w:fitText", (element) => ({ fitText: readFitText(element) })],
+  ["w:eastAsianLayout", (element) => ({ eastAsianLayout: readEastAsianLayout(element) })],
+]);
 
 /** Reads a `w:rPr`. */
 export function readRunLook(properties: XmlElement | undefined, context: ColorContext): RunLook {
@@ -124,11 +152,9 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
     look[toggle] = isOn(element) ?? true;
     return;
   }
-  const value = attribute(element, "w:val");
+  const value = valueIn(element);
+  // Where one of these says nothing that is known, what was stated before it still counts.
   switch (element.name) {
-    case "w:rStyle":
-      look.styleId = value;
-      break;
     case "w:rFonts":
       readFonts(look, element);
       break;
@@ -137,12 +163,6 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       break;
     case "w:szCs":
       look.fontSizeCs = readSize(element) ?? look.fontSizeCs;
-      break;
-    case "w:rtl":
-      look.rtl = isOn(element);
-      break;
-    case "w:cs":
-      look.cs = isOn(element);
       break;
     case "w:lang":
       look.lang = withoutSorting(value) ?? look.lang;
@@ -156,63 +176,26 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       look.underline = value ?? look.underline ?? "single";
       look.underlineColor = readWordColor(element, lineColor, context);
       break;
-    case "w:dstrike":
-      look.doubleStrikethrough = isOn(element);
-      break;
-    case "w:highlight":
-      look.highlight = highlightColor(value);
-      break;
-    case "w:shd":
-      look.shading = readShading(element, context);
-      break;
-    case "w:bdr":
-      look.border = {
-        ...readBorder(element, context),
-        ...(booleanAttribute(element, "w:shadow") && { shadow: true }),
-        ...(booleanAttribute(element, "w:frame") && { frame: true }),
-      };
-      break;
-    case "w:vertAlign":
-      look.vertAlign = oneOf(value, ["superscript", "subscript", "baseline"]);
-      break;
-    case "w:position":
-      look.position = halfPointsAttribute(element, "w:val");
-      break;
-    case "w:spacing":
-      look.charSpacing = twipsAttribute(element, "w:val");
-      break;
-    case "w:w":
-      look.charScale = readScale(value);
-      break;
-    case "w:kern":
-      look.kerning = halfPointsAttribute(element, "w:val");
-      break;
-    case "w:snapToGrid":
-      look.snapToGrid = isOn(element);
-      break;
-    case "w:em":
-      look.emphasisMark = oneOf(value, ["none", "dot", "comma", "circle", "underDot"]);
-      break;
-    case "w14:textOutline":
-      look.letterOutline = readLetterOutline(element, context);
-      break;
-    case "w14:shadow":
-      look.letterShadow = readLetterShadow(element, context);
-      break;
     case "w14:textFill":
       look.isUnfilled = child(element, "w14:noFill") !== undefined;
       look.color = readLetterFill(element, context) ?? look.color;
       break;
-    case "w:fitText":
-      look.fitText = {
-        widthTwips: Math.max(0, (twipsAttribute(element, "w:val") ?? 0) * 20),
-        id: attribute(element, "w:id"),
-      };
-      break;
-    case "w:eastAsianLayout":
-      look.eastAsianLayout = readEastAsianLayout(element);
-      break;
+    default:
+      readStatement(look, element, statements, context);
   }
+}
+
+function readTextBorder(element: XmlElement, context: ColorContext): RunLook["border"] {
+  return {
+    ...readBorder(element, context),
+    ...(booleanAttribute(element, "w:shadow") && { shadow: true }),
+    ...(booleanAttribute(element, "w:frame") && { frame: true }),
+  };
+}
+
+function readFitText(element: XmlElement): RunLook["fitText"] {
+  const widthTwips = Math.max(0, (twipsAttribute(element, "w:val") ?? 0) * 20);
+  return { widthTwips, id: attribute(element, "w:id") };
 }
 
 function readFonts(look: RunLook, element: XmlElement): void {

@@ -6,8 +6,9 @@ import type { Border } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf } from "../../drawing/measures.ts";
 import { attribute, numberAttribute, type XmlElement } from "../../xml/xml-element.ts";
-import { isOn, twipsAttribute, wholeAttribute } from "../word-values.ts";
+import { isOn, twipsAttribute, valueIn, wholeAttribute } from "../word-values.ts";
 import { readSides } from "./borders.ts";
+import { readStatements, type Statement } from "./statements.ts";
 import { readTextDirection } from "./text-direction.ts";
 import { readShading, type Shading } from "./word-colours.ts";
 
@@ -90,154 +91,88 @@ const borderNames = {
 
 const cellBorderNames = { ...borderNames, tl2br: ["w:tl2br"], tr2bl: ["w:tr2bl"] };
 
+const tableStatements = new Map<string, Statement<TableLook>>([
+  ["w:tblStyle", (element) => ({ styleId: valueIn(element) })],
+  ["w:tblLayout", readLayout],
+  ["w:tblW", (element) => ({ width: readWidth(element) })],
+  ["w:jc", (element) => ({ justification: readJustification(element) })],
+  ["w:tblInd", (element) => ({ indent: readWidth(element) })],
+  ["w:bidiVisual", (element) => ({ isRightToLeft: isOn(element) })],
+  ["w:tblBorders", (element, context) => ({ borders: readSides(element, borderNames, context) })],
+  ["w:tblCellMar", (element) => ({ cellMargins: readMargins(element) })],
+  ["w:tblCellSpacing", (element) => ({ cellSpacing: readWidth(element) })],
+  ["w:shd", (element, context) => ({ shading: readShading(element, context) })],
+  ["w:tblpPr", (element) => ({ position: readPosition(element) })],
+  ["w:tblOverlap", (element) => ({ overlap: oneOf(valueIn(element), ["never", "overlap"]) })],
+  ["w:tblStyleRowBandSize", (element) => ({ rowBandSize: wholeAttribute(element, "w:val") })],
+  ["w:tblStyleColBandSize", (element) => ({ columnBandSize: wholeAttribute(element, "w:val") })],
+  ["w:tblLook", (element) => ({ conditions: readConditions(element) })],
+]);
+
+const rowStatements = new Map<string, Statement<RowLook>>([
+  ["w:trHeight", readHeight],
+  ["w:cantSplit", (element) => ({ cantSplit: isOn(element) })],
+  ["w:tblHeader", (element) => ({ isHeader: isOn(element) })],
+  ["w:hidden", (element) => ({ isHidden: isOn(element) })],
+  ["w:gridBefore", (element) => ({ gridBefore: wholeAttribute(element, "w:val") })],
+  ["w:gridAfter", (element) => ({ gridAfter: wholeAttribute(element, "w:val") })],
+  ["w:wBefore", (element) => ({ widthBefore: readWidth(element) })],
+  ["w:wAfter", (element) => ({ widthAfter: readWidth(element) })],
+  ["w:jc", (element) => ({ justification: readJustification(element) })],
+  ["w:tblCellSpacing", (element) => ({ cellSpacing: readWidth(element) })],
+]);
+
+const cellStatements = new Map<string, Statement<CellLook>>([
+  ["w:tcW", (element) => ({ width: readWidth(element) })],
+  ["w:gridSpan", (element) => ({ columnSpan: wholeAttribute(element, "w:val") })],
+  ["w:vMerge", (element) => ({ verticalMerge: readMerge(element) })],
+  ["w:hMerge", (element) => ({ horizontalMerge: readMerge(element) })],
+  [
+    "w:tcBorders",
+    (element, context) => ({ borders: readSides(element, cellBorderNames, context) }),
+  ],
+  ["w:shd", (element, context) => ({ shading: readShading(element, context) })],
+  ["w:tcMar", (element) => ({ margins: readMargins(element) })],
+  ["w:noWrap", (element) => ({ noWrap: isOn(element) })],
+  ["w:vAlign", (element) => ({ verticalAlignment: readVerticalAlignment(element) })],
+  ["w:textDirection", (element) => ({ textDirection: readTextDirection(valueIn(element)) })],
+  ["w:hideMark", (element) => ({ hideMark: isOn(element) })],
+]);
+
 /** Reads a `w:tblPr` or `w:tblPrEx`. */
-export function readTableLook(
+export const readTableLook = (
   properties: XmlElement | undefined,
   context: ColorContext,
-): TableLook {
-  const look: TableLook = {};
-  for (const element of properties?.children ?? []) {
-    const value = attribute(element, "w:val");
-    switch (element.name) {
-      case "w:tblStyle":
-        look.styleId = value;
-        break;
-      case "w:tblLayout":
-        look.layout = attribute(element, "w:type") === "fixed" ? "fixed" : "autofit";
-        break;
-      case "w:tblW":
-        look.width = readWidth(element);
-        break;
-      case "w:jc":
-        look.justification = readJustification(value);
-        break;
-      case "w:tblInd":
-        look.indent = readWidth(element);
-        break;
-      case "w:bidiVisual":
-        look.isRightToLeft = isOn(element);
-        break;
-      case "w:tblBorders":
-        look.borders = readSides(element, borderNames, context);
-        break;
-      case "w:tblCellMar":
-        look.cellMargins = readMargins(element);
-        break;
-      case "w:tblCellSpacing":
-        look.cellSpacing = readWidth(element);
-        break;
-      case "w:shd":
-        look.shading = readShading(element, context);
-        break;
-      case "w:tblpPr":
-        look.position = readPosition(element);
-        break;
-      case "w:tblOverlap":
-        look.overlap = oneOf(value, ["never", "overlap"]);
-        break;
-      case "w:tblStyleRowBandSize":
-        look.rowBandSize = wholeAttribute(element, "w:val");
-        break;
-      case "w:tblStyleColBandSize":
-        look.columnBandSize = wholeAttribute(element, "w:val");
-        break;
-      case "w:tblLook":
-        look.conditions = readConditions(element);
-        break;
-    }
-  }
-  return look;
-}
+): TableLook => readStatements(properties, tableStatements, context);
 
 /** Reads a `w:trPr`. */
-export function readRowLook(properties: XmlElement | undefined): RowLook {
-  const look: RowLook = {};
-  for (const element of properties?.children ?? []) {
-    switch (element.name) {
-      case "w:trHeight":
-        look.height = twipsAttribute(element, "w:val");
-        look.heightRule =
-          oneOf(attribute(element, "w:hRule"), ["auto", "atLeast", "exact"]) ?? "atLeast";
-        break;
-      case "w:cantSplit":
-        look.cantSplit = isOn(element);
-        break;
-      case "w:tblHeader":
-        look.isHeader = isOn(element);
-        break;
-      case "w:hidden":
-        look.isHidden = isOn(element);
-        break;
-      case "w:gridBefore":
-        look.gridBefore = wholeAttribute(element, "w:val");
-        break;
-      case "w:gridAfter":
-        look.gridAfter = wholeAttribute(element, "w:val");
-        break;
-      case "w:wBefore":
-        look.widthBefore = readWidth(element);
-        break;
-      case "w:wAfter":
-        look.widthAfter = readWidth(element);
-        break;
-      case "w:jc":
-        look.justification = readJustification(attribute(element, "w:val"));
-        break;
-      case "w:tblCellSpacing":
-        look.cellSpacing = readWidth(element);
-        break;
-    }
-  }
-  return look;
-}
+export const readRowLook = (properties: XmlElement | undefined, context: ColorContext): RowLook =>
+  readStatements(properties, rowStatements, context);
 
 /** Reads a `w:tcPr`. */
-export function readCellLook(properties: XmlElement | undefined, context: ColorContext): CellLook {
-  const look: CellLook = {};
-  for (const element of properties?.children ?? []) {
-    const value = attribute(element, "w:val");
-    switch (element.name) {
-      case "w:tcW":
-        look.width = readWidth(element);
-        break;
-      case "w:gridSpan":
-        look.columnSpan = wholeAttribute(element, "w:val");
-        break;
-      case "w:vMerge":
-        look.verticalMerge = value === "restart" ? "restart" : "continue";
-        break;
-      case "w:hMerge":
-        look.horizontalMerge = value === "restart" ? "restart" : "continue";
-        break;
-      case "w:tcBorders":
-        look.borders = readSides(element, cellBorderNames, context);
-        break;
-      case "w:shd":
-        look.shading = readShading(element, context);
-        break;
-      case "w:tcMar":
-        look.margins = readMargins(element);
-        break;
-      case "w:noWrap":
-        look.noWrap = isOn(element);
-        break;
-      case "w:vAlign":
-        look.verticalAlignment =
-          value === "both" ? "top" : oneOf(value, ["top", "center", "bottom"]);
-        break;
-      case "w:textDirection":
-        look.textDirection = readTextDirection(value);
-        break;
-      case "w:hideMark":
-        look.hideMark = isOn(element);
-        break;
-    }
-  }
-  return look;
+export const readCellLook = (properties: XmlElement | undefined, context: ColorContext): CellLook =>
+  readStatements(properties, cellStatements, context);
+
+function readLayout(element: XmlElement): TableLook {
+  return { layout: attribute(element, "w:type") === "fixed" ? "fixed" : "autofit" };
 }
 
-function readJustification(value: string | undefined): Table["jc"] {
-  return oneOf(value, ["left", "start", "center", "right", "end", "both"]);
+function readHeight(element: XmlElement): RowLook {
+  const rule = oneOf(attribute(element, "w:hRule"), ["auto", "atLeast", "exact"]);
+  return { height: twipsAttribute(element, "w:val"), heightRule: rule ?? "atLeast" };
+}
+
+function readMerge(element: XmlElement): CellLook["verticalMerge"] {
+  return valueIn(element) === "restart" ? "restart" : "continue";
+}
+
+function readVerticalAlignment(element: XmlElement): CellLook["verticalAlignment"] {
+  const value = valueIn(element);
+  return value === "both" ? "top" : oneOf(value, ["top", "center", "bottom"]);
+}
+
+function readJustification(element: XmlElement): Table["jc"] {
+  return oneOf(valueIn(element), ["left", "start", "center", "right", "end", "both"]);
 }
 
 /** Twips, or fiftieths of a per cent, as files have them; other units are turned into these. */

@@ -61,7 +61,7 @@ function readPart(element: XmlElement, context: ColorContext): TableStylePart {
     run: readRunLook(child(element, "w:rPr"), context),
     paragraph: readParagraphLook(child(element, "w:pPr"), context),
     table: readTableLook(child(element, "w:tblPr"), context),
-    row: readRowLook(child(element, "w:trPr")),
+    row: readRowLook(child(element, "w:trPr"), context),
     cell: readCellLook(child(element, "w:tcPr"), context),
   };
 }

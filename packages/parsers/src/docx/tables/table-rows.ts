@@ -82,7 +82,7 @@ function stateRow(element: XmlElement, { story, table }: TablePlace): StatedRow 
       const look = readCellLook(child(cell, "w:tcPr"), story.part.drawing);
       return { element: cell, look, span: clampSpan(look.columnSpan) };
     });
-  const look = readRowLook(child(element, "w:trPr"));
+  const look = readRowLook(child(element, "w:trPr"), story.part.drawing);
   const own = inColumns(joinMerged(cells), table.colWidths.length);
   return { element, look, cells: withinGrid(own, look.gridBefore) };
 }
