@@ -1,6 +1,7 @@
 // The axes of a chart. Those of the first pair are members of the chart itself, with a prefix
 // that names the axis; those of the second pair are records.
 
+import type { VerticalMode } from "../drawingml/drawing-records.ts";
 import type { BoxStyle, ChartLine, ManualLayout, RichRun, TextStyle } from "./look-model.ts";
 
 /** The first value axis. */
@@ -121,9 +122,6 @@ export interface DateAxis {
   readonly minorUnit?: number;
   readonly minorTimeUnit?: TimeUnit;
 }
-
-export type VerticalMode =
-  "horz" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl" | "eaVert" | "mongolianVert";
 
 /** Letters stand below each other; in the last two, only those of East Asian texts do. */
 export type UprightMode = Exclude<VerticalMode, "horz" | "vert" | "vert270">;

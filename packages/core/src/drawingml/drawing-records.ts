@@ -208,3 +208,7 @@ export interface CustomGeometry {
   /** Counts only when it is as long as the subpaths. */
   readonly paint?: readonly SubpathPaint[];
 }
+
+/** How the lines of a text run. */
+export type VerticalMode =
+  "horz" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl" | "eaVert" | "mongolianVert";

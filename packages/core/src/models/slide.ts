@@ -11,6 +11,7 @@ import type {
   PatternFill,
   Subpath,
   SubpathPaint,
+  VerticalMode,
 } from "../drawingml/drawing-records.ts";
 import type {
   Glow,
@@ -253,14 +254,7 @@ export interface SlideCell {
 
 export interface TextBody {
   readonly paragraphs: readonly SlideParagraph[];
-  readonly vert?:
-    | "horz"
-    | "vert"
-    | "vert270"
-    | "eaVert"
-    | "mongolianVert"
-    | "wordArtVert"
-    | "wordArtVertRtl";
+  readonly vert?: VerticalMode;
   /** The text is turned by so many degrees within its shape. */
   readonly rotation?: number;
   /** The text stays upright when its shape turns. */

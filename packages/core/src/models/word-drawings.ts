@@ -13,6 +13,7 @@ import type {
   PatternFill,
   Subpath,
   SubpathPaint,
+  VerticalMode,
 } from "../drawingml/drawing-records.ts";
 import type { PictureEffect, ShapeEffects } from "../drawingml/effect-records.ts";
 import type { Block } from "./word-document.ts";
@@ -279,14 +280,7 @@ export interface ShapeText {
   readonly earlierRooms?: readonly { readonly widthPt: number; readonly heightPt: number }[];
   /** The same for all boxes of such a text. */
   readonly linkedText?: string;
-  readonly textVert?:
-    | "horz"
-    | "vert"
-    | "vert270"
-    | "eaVert"
-    | "mongolianVert"
-    | "wordArtVert"
-    | "wordArtVertRtl";
+  readonly textVert?: VerticalMode;
   readonly textInsetT?: number;
   readonly textInsetR?: number;
   readonly textInsetB?: number;

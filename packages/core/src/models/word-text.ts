@@ -370,16 +370,10 @@ export interface RunTypography {
   readonly autoFillShading?: boolean;
 }
 
-export interface RubyGuideRun {
+export interface RubyGuideRun
+  extends Pick<FontFacts, "bold" | "italic" | "boldCs" | "italicCs" | "rtl" | "cs" | "fontHint"> {
   readonly text: string;
   readonly fonts?: Partial<Slots<string | null>>;
-  readonly bold?: boolean;
-  readonly italic?: boolean;
-  readonly boldCs?: boolean;
-  readonly italicCs?: boolean;
-  readonly rtl?: boolean;
-  readonly cs?: boolean;
-  readonly fontHint?: FontFacts["fontHint"];
 }
 
 export type Run =

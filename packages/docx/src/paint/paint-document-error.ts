@@ -1,17 +1,12 @@
 // Stands in place of the pages that a document's layout did not get to.
 
-import { frameCanvas, paintCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
+import { frameCanvas, paintCanvas } from "@orvane/core/canvas/canvas-size";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import type { ErrorPlaceholderOption } from "@orvane/core/errors/placeholder-option";
 import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
+import type { PaintRequest } from "../document/document-calls.ts";
 
-export interface ErrorPageOptions {
-  /** CSS pixels. */
-  readonly width: number;
-  readonly height: number;
-  readonly dpr: number;
-  /** What the canvas shows. */
-  readonly area: UnitArea;
+export interface ErrorPageOptions extends Pick<PaintRequest, "width" | "height" | "dpr" | "area"> {
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
 }
 

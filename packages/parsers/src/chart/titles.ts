@@ -1,8 +1,9 @@
 // Titles of charts and axes: their text, how it looks and turns, and where it stands.
 
-import type { TextTurn, VerticalMode } from "@orvane/core/chart/axis-model";
+import type { TextTurn } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { BoxStyle, ManualLayout, RichRun, TextStyle } from "@orvane/core/chart/look-model";
+import type { VerticalMode } from "@orvane/core/drawingml/drawing-records";
 import { angleAttribute, clamp } from "../drawing/measures.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { readBoxStyle } from "./chart-look.ts";

@@ -3,19 +3,15 @@
 // the frame that it ends up with.
 
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
+import type { ElementBase } from "@orvane/core/models/slide";
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { angleAttribute, emuAttribute, wholeTurnsOff } from "./measures.ts";
 
-export interface Frame {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-  /** Degrees clockwise, 0 to 360. */
-  readonly rotation: number;
-  readonly flipH: boolean;
-  readonly flipV: boolean;
-}
+/** Turned by 0 to 360 degrees, clockwise. */
+export type Frame = Pick<
+  ElementBase,
+  "x" | "y" | "width" | "height" | "rotation" | "flipH" | "flipV"
+>;
 
 /** If a drawing lies on its side, anchors cover what it then fills. */
 export function coveredBy({ x, y, width, height, rotation }: Frame) {

@@ -98,7 +98,6 @@ export function readCustomGeometry(
     custGeomPaint: definition.paths.map(({ fill, stroke }) => ({
       ...(fill !== "norm" && { fill }),
       ...(!stroke && { stroke }),
-      // An outline inside another is a hole, whichever way it runs.
       // What an outline runs around twice is a hole, whichever way it runs.
       fillRule: "evenodd",
     })),

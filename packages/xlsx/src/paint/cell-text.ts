@@ -9,6 +9,7 @@ import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { drawStackedGlyph } from "@orvane/core/text/body/stacked-glyphs";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
+import type { CellArea } from "../sheet/cell-areas.ts";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
   CELL_PADDING,
@@ -33,11 +34,7 @@ import {
   wrappedLines,
 } from "../sheet/cell-lines.ts";
 
-export interface TextArea {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
+export interface TextArea extends CellArea {
   /** The room of the empty cells beside this one. */
   readonly roomLeft: number;
   readonly roomRight: number;

@@ -274,14 +274,6 @@ function brokenReferences(database: Database.Database): BrokenReference[] {
   });
 }
 
-interface Reference {
-  readonly id: number;
-  readonly table: string;
-  readonly from: string;
-  /** Null for the key of the other table. */
-  readonly to: string | null;
-}
-
 function insertRecord(
   database: Database.Database,
   otherwise: "IGNORE" | "REPLACE",

@@ -3,8 +3,7 @@
 
 import { isRecord } from "@orvane/protocol/raw-record";
 import { account } from "../bring-up.ts";
-import type { OfferedTool } from "../offered-tools.ts";
-import { wishFor } from "../offered-tools.ts";
+import { type OfferedTool, wishFor } from "../offered-tools.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
