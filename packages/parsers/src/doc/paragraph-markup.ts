@@ -8,6 +8,7 @@ import { readModifiers } from "./modifiers.ts";
 import { OLDER_LIST_MARK } from "./older-lists.ts";
 import type { NameLists } from "./run-markup.ts";
 import {
+  type Attributes,
   borderMarkup,
   formerLookMarkup,
   olderShadingMarkup,
@@ -69,8 +70,6 @@ const turned: Readonly<Record<string, string>> = { left: "right", right: "left" 
 export function turnedSide(side: string | undefined, isRightToLeft: boolean): string | undefined {
   return isRightToLeft ? (turned[side ?? ""] ?? side) : side;
 }
-
-type Attributes = Record<string, string | number | boolean | undefined>;
 
 export function readParagraph(
   bytes: Uint8Array,

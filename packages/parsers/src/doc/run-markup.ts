@@ -7,14 +7,20 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import {
+  type Attributes,
   borderMarkup,
   formerLookMarkup,
+  isOn,
+  namedBy,
   numberedColor,
   olderShadingMarkup,
+  type ReadValue,
   readColor,
   readDate,
   setting,
   shadingMarkup,
+  signedWordOf,
+  wordOf,
 } from "./word-markup.ts";
 
 export interface RunFacts {
@@ -92,6 +98,49 @@ const highlights = [
 const heights = ["baseline", "superscript", "subscript"];
 const emphases = ["none", "dot", "comma", "circle", "underDot"];
 
+const settings = new Map<number, readonly [name: string, read: ReadValue]>([
+  [0x2a42, ["color", (value) => numberedColor(value.byte(0))]],
+  [0x6870, ["color", (value) => readColor(value)]],
+  [0x2a0c, ["highlight", namedBy(highlights)]],
+  [0x4a43, ["sz", wordOf]],
+  [0x4a61, ["szCs", wordOf]],
+  [0x4845, ["position", signedWordOf]],
+  [0x484b, ["kern", wordOf]],
+  [0x4852, ["w", wordOf]],
+  [0x8840, ["spacing", signedWordOf]],
+  [0x2a48, ["vertAlign", namedBy(heights)]],
+  [0x2a34, ["em", namedBy(emphases)]],
+  [0x085a, ["rtl", isOn]],
+  [0x0882, ["cs", isOn]],
+  [0x0868, ["snapToGrid", isOn]],
+]);
+
+const languageOf: ReadValue = (value) => languageTagOfId(value.word(0));
+const fontOf = (value: StreamBytes, { font }: NameLists) => font(value.word(0));
+
+/** What states an attribute of an element that several of them make up. */
+const attributes = new Map<
+  number,
+  readonly [
+    "rFonts" | "lang" | "u",
+    string,
+    (value: StreamBytes, names: NameLists) => Attributes[string],
+  ]
+>([
+  [0x4a4f, ["rFonts", "w:ascii", fontOf]],
+  [0x4a50, ["rFonts", "w:eastAsia", fontOf]],
+  [0x4a51, ["rFonts", "w:hAnsi", fontOf]],
+  [0x4a5e, ["rFonts", "w:cs", fontOf]],
+  [0x286f, ["rFonts", "w:hint", namedBy(["default", "eastAsia", "cs"])]],
+  [0x486d, ["lang", "w:val", languageOf]],
+  [0x4873, ["lang", "w:val", languageOf]],
+  [0x486e, ["lang", "w:eastAsia", languageOf]],
+  [0x4874, ["lang", "w:eastAsia", languageOf]],
+  [0x485f, ["lang", "w:bidi", languageOf]],
+  [0x2a3e, ["u", "w:val", (value) => underlines[value.byte(0)] ?? "none"]],
+  [0x6877, ["u", "w:color", (value) => readColor(value)]],
+]);
+
 export function isSwitch(code: number): boolean {
   return switches.has(code);
 }
@@ -105,9 +154,11 @@ export function readRun(bytes: Uint8Array, names: NameLists, isOnBelow: SwitchBe
 class RunReader {
   /** Settings go by name: what is stated later replaces what was stated before. */
   readonly #settings = new Map<string, XmlElement>();
-  readonly #fonts: Record<string, string | undefined> = {};
-  readonly #languages: Record<string, string | undefined> = {};
-  readonly #underline: Record<string, string | undefined> = {};
+  readonly #attributes: Readonly<Record<"rFonts" | "lang" | "u", Attributes>> = {
+    rFonts: {},
+    lang: {},
+    u: {},
+  };
   readonly #inserted = new Revision();
   readonly #deleted = new Revision();
   #isSpecial = false;
@@ -135,12 +186,16 @@ class RunReader {
       this.#takeSwitch(code, name, value.byte(0));
       return;
     }
+    const [stated, read] = settings.get(code) ?? [];
+    if (stated) this.#set(stated, read?.(value));
+    const [part, attribute = "", readAttribute] = attributes.get(code) ?? [];
+    if (part) this.#attributes[part][attribute] = readAttribute?.(value, this.#names);
     switch (code) {
       case 0x0800:
-        this.#deleted.isMarked = value.byte(0) !== 0;
+        this.#deleted.isMarked = isOn(value);
         break;
       case 0x0801:
-        this.#inserted.isMarked = value.byte(0) !== 0;
+        this.#inserted.isMarked = isOn(value);
         break;
       case 0x4804:
         this.#inserted.author = this.#names.author(value.word(0));
@@ -159,13 +214,13 @@ class RunReader {
         this.#isSpecial = true;
         break;
       case 0x0806:
-        this.#isFieldData = value.byte(0) !== 0;
+        this.#isFieldData = isOn(value);
         break;
       case 0x080a:
-        this.#isObject = value.byte(0) !== 0;
+        this.#isObject = isOn(value);
         break;
       case 0x0855:
-        this.#isSpecial = value.byte(0) !== 0;
+        this.#isSpecial = isOn(value);
         break;
       case 0x6a09: {
         const font = this.#names.font(value.word(0));
@@ -184,80 +239,6 @@ class RunReader {
       case 0x2a33:
         this.#characterStyle = undefined;
         this.#settings.clear();
-        break;
-      case 0x4a4f:
-        this.#fonts["w:ascii"] = this.#names.font(value.word(0));
-        break;
-      case 0x4a50:
-        this.#fonts["w:eastAsia"] = this.#names.font(value.word(0));
-        break;
-      case 0x4a51:
-        this.#fonts["w:hAnsi"] = this.#names.font(value.word(0));
-        break;
-      case 0x4a5e:
-        this.#fonts["w:cs"] = this.#names.font(value.word(0));
-        break;
-      case 0x286f:
-        this.#fonts["w:hint"] = ["default", "eastAsia", "cs"][value.byte(0)];
-        break;
-      case 0x486d:
-      case 0x4873:
-        this.#languages["w:val"] = languageTagOfId(value.word(0));
-        break;
-      case 0x486e:
-      case 0x4874:
-        this.#languages["w:eastAsia"] = languageTagOfId(value.word(0));
-        break;
-      case 0x485f:
-        this.#languages["w:bidi"] = languageTagOfId(value.word(0));
-        break;
-      case 0x2a3e:
-        this.#underline["w:val"] = underlines[value.byte(0)] ?? "none";
-        break;
-      case 0x6877:
-        this.#underline["w:color"] = readColor(value);
-        break;
-      case 0x2a42:
-        this.#set("color", numberedColor(value.byte(0)));
-        break;
-      case 0x6870:
-        this.#set("color", readColor(value));
-        break;
-      case 0x2a0c:
-        this.#set("highlight", highlights[value.byte(0)]);
-        break;
-      case 0x4a43:
-        this.#set("sz", value.word(0));
-        break;
-      case 0x4a61:
-        this.#set("szCs", value.word(0));
-        break;
-      case 0x4845:
-        this.#set("position", value.signedWord(0));
-        break;
-      case 0x484b:
-        this.#set("kern", value.word(0));
-        break;
-      case 0x4852:
-        this.#set("w", value.word(0));
-        break;
-      case 0x8840:
-        this.#set("spacing", value.signedWord(0));
-        break;
-      case 0x2a48:
-        this.#set("vertAlign", heights[value.byte(0)]);
-        break;
-      case 0x2a34:
-        this.#set("em", emphases[value.byte(0)]);
-        break;
-      case 0x085a:
-        this.#set("rtl", value.byte(0) !== 0);
-        break;
-      case 0x0882:
-        this.#set("cs", value.byte(0) !== 0);
-        break;
-      case 0x0868:
-        this.#set("snapToGrid", value.byte(0) !== 0);
         break;
       case 0x6865:
         this.#settings.set("bdr", borderMarkup("bdr", value));
@@ -300,15 +281,10 @@ class RunReader {
     const isFieldData = this.#isFieldData;
     const isObject = this.#isObject;
     const [insertion, deletion] = [this.#inserted.markup(), this.#deleted.markup()];
-    const grouped = [
-      ["w:rFonts", this.#fonts],
-      ["w:lang", this.#languages],
-      ["w:u", this.#underline],
-    ] as const;
     const look = element("w:rPr", {}, [
       ...this.#settings.values(),
-      ...grouped.flatMap(([name, attributes]) =>
-        Object.keys(attributes).length > 0 ? element(name, attributes) : [],
+      ...Object.entries(this.#attributes).flatMap(([name, stated]) =>
+        Object.keys(stated).length > 0 ? element(`w:${name}`, stated) : [],
       ),
     ]);
     return {

@@ -4,7 +4,17 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
-import { borderMarkup, numberFormat, setting } from "./word-markup.ts";
+import {
+  type Attributes,
+  borderMarkup,
+  isOn,
+  namedBy,
+  numberFormat,
+  type ReadValue,
+  setting,
+  signedWordOf,
+  wordOf,
+} from "./word-markup.ts";
 
 const starts = ["continuous", "nextColumn", "nextPage", "evenPage", "oddPage"];
 const verticalPlaces = ["top", "center", "both", "bottom"];
@@ -28,7 +38,59 @@ const sides: ReadonlyMap<number, string> = new Map([
 ]);
 const FIRST_NEW_SIDE = 0xd234;
 
-type Attributes = Record<string, string | number | boolean | undefined>;
+const numberFormatOf: ReadValue = (value) => numberFormat(value.word(0));
+
+/** What states one value, by where it belongs. */
+const settings = new Map<
+  number,
+  readonly ["section" | "footnotes" | "endnotes", string, ReadValue]
+>([
+  [0x3009, ["section", "type", namedBy(starts)]],
+  [0x300a, ["section", "titlePg", isOn]],
+  [0x301a, ["section", "vAlign", namedBy(verticalPlaces)]],
+  [0x5033, ["section", "textDirection", (value) => textFlow(value.word(0))]],
+  [0x3228, ["section", "bidi", isOn]],
+  [0x322a, ["section", "rtlGutter", isOn]],
+  [0x303b, ["footnotes", "pos", namedBy(notePlaces)]],
+  [0x303c, ["footnotes", "numRestart", namedBy(restarts)]],
+  [0x503f, ["footnotes", "numStart", wordOf]],
+  [0x5040, ["footnotes", "numFmt", numberFormatOf]],
+  [0x303e, ["endnotes", "numRestart", namedBy(restarts)]],
+  [0x5041, ["endnotes", "numStart", wordOf]],
+  [0x5042, ["endnotes", "numFmt", numberFormatOf]],
+]);
+
+type Part = "pgSz" | "pgMar" | "cols" | "pgNumType" | "lnNumType" | "docGrid" | "pgBorders";
+
+/** What states an attribute of one of the section's elements. */
+const attributes = new Map<number, readonly [Part, string, ReadValue]>([
+  [0xb01f, ["pgSz", "w:w", wordOf]],
+  [0xb020, ["pgSz", "w:h", wordOf]],
+  [0x301d, ["pgSz", "w:orient", (value) => (value.byte(0) === 2 ? "landscape" : "portrait")]],
+  [0xb021, ["pgMar", "w:left", wordOf]],
+  [0xb022, ["pgMar", "w:right", wordOf]],
+  [0x9023, ["pgMar", "w:top", signedWordOf]],
+  [0x9024, ["pgMar", "w:bottom", signedWordOf]],
+  [0xb017, ["pgMar", "w:header", wordOf]],
+  [0xb018, ["pgMar", "w:footer", wordOf]],
+  [0xb025, ["pgMar", "w:gutter", wordOf]],
+  [0x500b, ["cols", "w:num", (value) => value.word(0) + 1]],
+  [0x900c, ["cols", "w:space", wordOf]],
+  [0x3005, ["cols", "w:equalWidth", isOn]],
+  [0x3019, ["cols", "w:sep", isOn]],
+  [0x3000, ["pgNumType", "w:chapSep", namedBy(chapterSeparators)]],
+  [0x3001, ["pgNumType", "w:chapStyle", (value) => value.byte(0) || undefined]],
+  [0x300e, ["pgNumType", "w:fmt", (value) => numberFormat(value.byte(0))]],
+  [0x501c, ["pgNumType", "w:start", wordOf]],
+  [0x7044, ["pgNumType", "w:start", (value) => value.long(0)]],
+  [0x5015, ["lnNumType", "w:countBy", wordOf]],
+  [0x501b, ["lnNumType", "w:start", wordOf]],
+  [0x9016, ["lnNumType", "w:distance", (value) => value.word(0) || undefined]],
+  [0x3013, ["lnNumType", "w:restart", namedBy(lineRestarts)]],
+  [0x5032, ["docGrid", "w:type", (value) => grids[value.word(0)]]],
+  [0x9031, ["docGrid", "w:linePitch", signedWordOf]],
+  [0x7030, ["docGrid", "w:charSpace", (value) => value.signedLong(0)]],
+]);
 
 const USUAL_MARGIN = 1440;
 const USUAL_SIDE_MARGIN = 1800;
@@ -45,215 +107,88 @@ export function readSection(bytes: Uint8Array): readonly XmlElement[] {
 }
 
 class SectionReader {
-  readonly #settings = new Map<string, XmlElement>();
-  readonly #size: Attributes = { "w:w": 12240, "w:h": 15840 };
-  readonly #margins: Attributes = {
-    "w:top": USUAL_MARGIN,
-    "w:bottom": USUAL_MARGIN,
-    "w:left": USUAL_SIDE_MARGIN,
-    "w:right": USUAL_SIDE_MARGIN,
-    "w:header": USUAL_DISTANCE,
-    "w:footer": USUAL_DISTANCE,
+  readonly #settings = {
+    section: new Map<string, XmlElement>(),
+    footnotes: new Map<string, XmlElement>(),
+    endnotes: new Map<string, XmlElement>(),
   };
-  readonly #columns: Attributes = { "w:space": USUAL_DISTANCE };
+  readonly #parts: Readonly<Record<Part, Attributes>> = {
+    pgSz: { "w:w": 12240, "w:h": 15840 },
+    pgMar: {
+      "w:top": USUAL_MARGIN,
+      "w:bottom": USUAL_MARGIN,
+      "w:left": USUAL_SIDE_MARGIN,
+      "w:right": USUAL_SIDE_MARGIN,
+      "w:header": USUAL_DISTANCE,
+      "w:footer": USUAL_DISTANCE,
+    },
+    cols: { "w:space": USUAL_DISTANCE },
+    pgNumType: {},
+    lnNumType: {},
+    docGrid: {},
+    pgBorders: {},
+  };
   readonly #widths = new Map<number, number>();
   readonly #spaces = new Map<number, number>();
-  readonly #numbers: Attributes = {};
   #isNumberedAnew = false;
-  readonly #lines: Attributes = {};
-  readonly #grid: Attributes = {};
-  readonly #borderFacts: Attributes = {};
   readonly #borders = new Map<string, XmlElement>();
-  readonly #footnotes = new Map<string, XmlElement>();
-  readonly #endnotes = new Map<string, XmlElement>();
-
-  #set(name: string, value: string | number | boolean | undefined): void {
-    this.#settings.set(name, setting(name, value));
-  }
 
   take(code: number, value: StreamBytes): void {
     const side = sides.get(code);
-    if (side !== undefined) {
+    if (side !== undefined)
       this.#borders.set(side, borderMarkup(side, value, 0, code >= FIRST_NEW_SIDE));
-      return;
-    }
-    const [byte, word, signed] = [value.byte(0), value.word(0), value.signedWord(0)];
+    const [place, name = "", read] = settings.get(code) ?? [];
+    if (place) this.#settings[place].set(name, setting(name, read?.(value)));
+    const [part, attribute = "", readAttribute] = attributes.get(code) ?? [];
+    if (part) this.#parts[part][attribute] = readAttribute?.(value);
     switch (code) {
-      case 0x3009:
-        this.#set("type", starts[byte]);
-        break;
-      case 0x300a:
-        this.#set("titlePg", byte !== 0);
-        break;
-      case 0x301a:
-        this.#set("vAlign", verticalPlaces[byte]);
-        break;
-      case 0x5033:
-        this.#set("textDirection", textFlow(word));
-        break;
-      case 0x3228:
-        this.#set("bidi", byte !== 0);
-        break;
-      case 0x322a:
-        this.#set("rtlGutter", byte !== 0);
-        break;
-      case 0xb01f:
-        this.#size["w:w"] = word;
-        break;
-      case 0xb020:
-        this.#size["w:h"] = word;
-        break;
-      case 0x301d:
-        this.#size["w:orient"] = byte === 2 ? "landscape" : "portrait";
-        break;
-      case 0xb021:
-        this.#margins["w:left"] = word;
-        break;
-      case 0xb022:
-        this.#margins["w:right"] = word;
-        break;
-      case 0x9023:
-        this.#margins["w:top"] = signed;
-        break;
-      case 0x9024:
-        this.#margins["w:bottom"] = signed;
-        break;
-      case 0xb017:
-        this.#margins["w:header"] = word;
-        break;
-      case 0xb018:
-        this.#margins["w:footer"] = word;
-        break;
-      case 0xb025:
-        this.#margins["w:gutter"] = word;
-        break;
-      case 0x500b:
-        this.#columns["w:num"] = word + 1;
-        break;
-      case 0x900c:
-        this.#columns["w:space"] = word;
-        break;
-      case 0x3005:
-        this.#columns["w:equalWidth"] = byte !== 0;
-        break;
-      case 0x3019:
-        this.#columns["w:sep"] = byte !== 0;
-        break;
       case 0xf203:
-        this.#widths.set(byte, value.word(1));
+        this.#widths.set(value.byte(0), value.word(1));
         break;
       case 0xf204:
-        this.#spaces.set(byte, value.word(1));
-        break;
-      case 0x3000:
-        this.#numbers["w:chapSep"] = chapterSeparators[byte];
-        break;
-      case 0x3001:
-        this.#numbers["w:chapStyle"] = byte || undefined;
-        break;
-      case 0x300e:
-        this.#numbers["w:fmt"] = numberFormat(byte);
+        this.#spaces.set(value.byte(0), value.word(1));
         break;
       case 0x3011:
-        this.#isNumberedAnew = byte !== 0;
+        this.#isNumberedAnew = isOn(value);
         break;
-      case 0x501c:
-        this.#numbers["w:start"] = word;
-        break;
-      case 0x7044:
-        this.#numbers["w:start"] = value.long(0);
-        break;
-      case 0x5015:
-        this.#lines["w:countBy"] = word;
-        break;
-      case 0x501b:
-        this.#lines["w:start"] = word;
-        break;
-      case 0x9016:
-        this.#lines["w:distance"] = word || undefined;
-        break;
-      case 0x3013:
-        this.#lines["w:restart"] = lineRestarts[byte];
-        break;
-      case 0x5032:
-        this.#grid["w:type"] = grids[word];
-        break;
-      case 0x9031:
-        this.#grid["w:linePitch"] = signed;
-        break;
-      case 0x7030:
-        this.#grid["w:charSpace"] = value.signedLong(0);
-        break;
-      case 0x522f:
-        this.#borderFacts["w:display"] = borderPages[word & 7];
-        this.#borderFacts["w:zOrder"] = word & 0x18 ? "back" : "front";
-        this.#borderFacts["w:offsetFrom"] = word & 0xe0 ? "page" : "text";
-        break;
-      default:
-        this.#takeNotes(code, value);
-    }
-  }
-
-  #takeNotes(code: number, value: StreamBytes): void {
-    const set = (notes: Map<string, XmlElement>, name: string, stated?: string | number) => {
-      notes.set(name, setting(name, stated));
-    };
-    switch (code) {
-      case 0x303b:
-        set(this.#footnotes, "pos", notePlaces[value.byte(0)]);
-        break;
-      case 0x303c:
-        set(this.#footnotes, "numRestart", restarts[value.byte(0)]);
-        break;
-      case 0x503f:
-        set(this.#footnotes, "numStart", value.word(0));
-        break;
-      case 0x5040:
-        set(this.#footnotes, "numFmt", numberFormat(value.word(0)));
-        break;
-      case 0x303e:
-        set(this.#endnotes, "numRestart", restarts[value.byte(0)]);
-        break;
-      case 0x5041:
-        set(this.#endnotes, "numStart", value.word(0));
-        break;
-      case 0x5042:
-        set(this.#endnotes, "numFmt", numberFormat(value.word(0)));
-        break;
+      case 0x522f: {
+        const stated = value.word(0);
+        Object.assign(this.#parts.pgBorders, {
+          "w:display": borderPages[stated & 7],
+          "w:zOrder": stated & 0x18 ? "back" : "front",
+          "w:offsetFrom": stated & 0xe0 ? "page" : "text",
+        });
+      }
     }
   }
 
   markup(): readonly XmlElement[] {
-    const numbers = this.#numbers;
-    const isNumberedAnew = this.#isNumberedAnew;
     const borders = this.#borders;
-    const footnotes = this.#footnotes;
-    const endnotes = this.#endnotes;
-    const { "w:start": start, ...format } = numbers;
-    const pageNumbers = isNumberedAnew ? { ...format, "w:start": start ?? 1 } : format;
+    const { section, footnotes, endnotes } = this.#settings;
+    const { pgSz, pgMar, cols, pgNumType, lnNumType, docGrid, pgBorders } = this.#parts;
+    const { "w:start": start, ...format } = pgNumType;
+    const pageNumbers = this.#isNumberedAnew ? { ...format, "w:start": start ?? 1 } : format;
     const grouped = [
       ["w:pgNumType", pageNumbers],
-      ["w:lnNumType", this.#lines["w:countBy"] ? this.#lines : {}],
-      ["w:docGrid", this.#grid],
+      ["w:lnNumType", lnNumType["w:countBy"] ? lnNumType : {}],
+      ["w:docGrid", docGrid],
     ] as const;
     return [
-      ...this.#settings.values(),
-      element("w:pgSz", this.#size),
-      element("w:pgMar", this.#margins),
-      element("w:cols", this.#columns, this.#unequalColumns()),
+      ...section.values(),
+      element("w:pgSz", pgSz),
+      element("w:pgMar", pgMar),
+      element("w:cols", cols, this.#unequalColumns()),
       ...grouped.flatMap(([name, attributes]) =>
         Object.keys(attributes).length > 0 ? element(name, attributes) : [],
       ),
-      ...(borders.size > 0
-        ? [element("w:pgBorders", this.#borderFacts, [...borders.values()])]
-        : []),
+      ...(borders.size > 0 ? [element("w:pgBorders", pgBorders, [...borders.values()])] : []),
       ...(footnotes.size > 0 ? [element("w:footnotePr", {}, [...footnotes.values()])] : []),
       ...(endnotes.size > 0 ? [element("w:endnotePr", {}, [...endnotes.values()])] : []),
     ];
   }
 
   #unequalColumns(): XmlElement[] {
-    if (this.#columns["w:equalWidth"] !== false) return [];
+    if (this.#parts.cols["w:equalWidth"] !== false) return [];
     return Array.from(this.#widths, ([index, width]) =>
       element("w:col", { "w:w": width, "w:space": this.#spaces.get(index) }),
     );

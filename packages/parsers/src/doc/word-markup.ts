@@ -4,6 +4,19 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
+export type Attributes = Record<string, string | number | boolean | undefined>;
+
+/** Most modifiers state one value, in one of these ways. */
+export type ReadValue = (value: StreamBytes) => Attributes[string];
+
+export const isOn = (value: StreamBytes): boolean => value.byte(0) !== 0;
+export const wordOf = (value: StreamBytes): number => value.word(0);
+export const signedWordOf = (value: StreamBytes): number => value.signedWord(0);
+export const namedBy =
+  (names: readonly string[]): ReadValue =>
+  (value) =>
+    names[value.byte(0)];
+
 /** `<w:sz w:val="20"/>` */
 export function setting(name: string, value?: string | number | boolean): XmlElement {
   return element(`w:${name}`, { "w:val": value });
