@@ -1,13 +1,15 @@
-// This measures the way from nothing to a page that has its first answer. Chromium's own bare
-// start is the floor below which no application on it can come.
+// This measures the way from nothing to a page that has its first answer, and on to a list of
+// conversations that can be read. Chromium's own bare start is the floor below which no application
+// on it can come.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { bench, describe } from "vitest";
+import { afterAll, bench, describe } from "vitest";
 import { build } from "../../../scripts/build.mjs";
 import { findChromium } from "../../../scripts/chromium.mjs";
 import { Application } from "../e2e/application.ts";
+import { startSignedIn } from "../e2e/sign-in.ts";
 import { startBrowser } from "./chromium/browser-process.ts";
 
 await build();
@@ -38,8 +40,19 @@ async function startApplication(): Promise<void> {
   await application.discard();
 }
 
+const person = await startSignedIn();
+await person.stop();
+afterAll(() => person.discard());
+
+async function startToRead(): Promise<void> {
+  const application = Application.start({ dataDir: person.dataDir });
+  await application.until("document.querySelector('[data-row-key]')?.checkVisibility()");
+  await application.stop();
+}
+
 describe("cold start and clean end", () => {
   const few = { iterations: 5, warmupIterations: 1, time: 0, warmupTime: 0 };
   bench("Chromium alone", startBare, few);
   bench("the application's window asks its core", startApplication, few);
+  bench("the list of conversations can be read", startToRead, few);
 });

@@ -1,6 +1,6 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
-import { lazy, Suspense, useEffect, useState } from "react";
+import { type ComponentType, useEffect, useState } from "react";
 import { useDraftsRead } from "../conversation/composer/drafts.ts";
 import { usePreloadQueries } from "../data/hooks.ts";
 import { useReadLastPlace } from "../data/last-place.ts";
@@ -9,7 +9,6 @@ import { QuickAskWindow } from "./quick-ask.tsx";
 import type { SurfaceProps } from "./workbench-surfaces.tsx";
 
 const loadWorkbench = () => import("./workbench-surfaces.tsx");
-const WorkbenchSurface = lazy(loadWorkbench);
 
 /** Begins to load what the window will show, while the core is asked who is signed in. */
 export function prepareSurface(surface: string): void {
@@ -24,6 +23,22 @@ export function SurfaceSwitch(props: SurfaceProps) {
   );
 }
 
+/**
+ * Undefined until it is loaded. A lazy component would come up to 300 ms later: React holds back
+ * what follows a fallback, so that nothing flashes.
+ */
+function useWorkbench() {
+  const [Workbench, setWorkbench] = useState<ComponentType<SurfaceProps>>();
+  useEffect(() => {
+    const fail = (error: unknown) =>
+      setWorkbench(() => {
+        throw error;
+      });
+    loadWorkbench().then((loaded) => setWorkbench(() => loaded.default), fail);
+  }, []);
+  return Workbench;
+}
+
 /** The workbench's views hold their queries by then. */
 const DRAWN_MS = 10_000;
 
@@ -33,6 +48,7 @@ function WorkbenchSwitch(props: SurfaceProps) {
   const [conversation] = useState(() => props.initialConvStreamId ?? readLastPlace(workspaceId));
   const preload = usePreloadQueries();
   const areDraftsRead = useDraftsRead();
+  const Workbench = useWorkbench();
   // The core answers while the workbench is made ready, which then begins with all it shows.
   useEffect(() => {
     if (workspaceId === "") return undefined;
@@ -48,10 +64,9 @@ function WorkbenchSwitch(props: SurfaceProps) {
       release();
     };
   }, [preload, surface, workspaceId, conversation]);
-  const blank = <div className="h-screen bg-background" />;
-  return (
-    <Suspense fallback={blank}>
-      {areDraftsRead ? <WorkbenchSurface {...props} initialConvStreamId={conversation} /> : blank}
-    </Suspense>
+  return Workbench && areDraftsRead ? (
+    <Workbench {...props} initialConvStreamId={conversation} />
+  ) : (
+    <div className="h-screen bg-background" />
   );
 }
