@@ -98,8 +98,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     const reached = [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].filter(
       isReached,
     );
-    // What waits for an answer comes before the name of who asks.
-    (reached.find((control) => control.closest("[data-asks]")) ?? reached[0])?.focus();
+    // What waits for an answer, or is a form, comes before the name of who sent it.
+    (reached.find((control) => control.closest("[data-asks], article")) ?? reached[0])?.focus();
   };
 
   useEffect(() => {

@@ -736,7 +736,10 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   expect(chosen()).toBe("m1026");
   await expect.element(page.getByRole("toolbar", { name: "Message actions" })).toBeVisible();
   const link = document.createElement("button");
-  document.querySelector("[data-key-chosen]")?.append(link);
+  const card = document.createElement("article");
+  card.append(link);
+  // The card comes behind the name of who sent it.
+  document.querySelector("[data-key-chosen]")?.append(document.createElement("button"), card);
   await userEvent.keyboard("{Enter}");
   expect(document.activeElement).toBe(link);
   await userEvent.keyboard("{Escape}");
