@@ -5,6 +5,7 @@ import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
+import { message, snapshot } from "../../dev/workspace-answers.ts";
 import { hostStatus } from "./computer-double.ts";
 
 const here: ComputerStatus = {
@@ -52,6 +53,19 @@ const changes = () =>
     .called("api.request")
     .filter(({ method }) => method !== "GET")
     .map(({ method, path, body, query }) => [method, path, body ?? query]);
+
+test("Who listens hears that the computer is connected that an agent asked for", async () => {
+  const asking = { type: "notice", key: "setup_request", request: { kind: "computer" } } as const;
+  core.answers["conv.open"] = snapshot([{ ...message("m1", "agent", ""), blocks: [asking] }]);
+  core.answers["computer.getStatus"] = { ...here, online: false };
+  core.answers["host.getStatus"] = hostStatus({ state: "none" });
+  remove = showApplication(core);
+  await expect.element(page.getByRole("button", { name: /^Connect this/ })).toBeVisible();
+  core.answers["computer.getStatus"] = here;
+  core.emit("computer", "computer_status_changed", here);
+  const told = () => document.querySelector("body > [aria-live]")?.textContent;
+  await expect.poll(told).toContain("Connected: Willow");
+});
 
 test("Agents get a free hand only after a second question", async () => {
   await open("My computer");

@@ -9,13 +9,14 @@ import type {
   UserBrowser,
 } from "@orvane/protocol/records/computers";
 import { AppWindow, Check, Monitor } from "lucide-react";
+import type { PropsWithChildren } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { Button } from "../../design/button.tsx";
 import { platformName } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
-import { CardFrame, Waiting } from "../actions/card-frame.tsx";
+import { CardFrame, useEndAloud, Waiting } from "../actions/card-frame.tsx";
 
 /** What working on this computer's screen needs of its system. */
 const SETUP_PERMISSION_KINDS = ["accessibility", "screen_recording"] as const;
@@ -79,6 +80,13 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
   const isAnswered = state.kind === "connected" || state.kind === "elsewhere";
+  const connected = isAnswered
+    ? t("settings.computers.setup.connected", {
+        name: state.name ?? t(isMac ? "desktop.setup.this_mac" : "desktop.computer.title"),
+      })
+    : undefined;
+  const isKnown = status !== undefined && host !== undefined && list !== undefined;
+  useEndAloud(isKnown && !isAnswered, connected);
   const isMended = busy && state.kind === "host_trouble";
   const hint = state.kind in hints && !isMended ? hints[state.kind as keyof typeof hints] : null;
   const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
@@ -109,9 +117,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
       case "connected":
         return (
           <>
-            <ConnectedLabel
-              name={state.name ?? t(isMac ? "desktop.setup.this_mac" : "desktop.computer.title")}
-            />
+            <ConnectedLabel>{connected}</ConnectedLabel>
             <MissingPermissions host={host} />
           </>
         );
@@ -125,7 +131,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
           </>
         );
       case "elsewhere":
-        return <ConnectedLabel name={state.name} />;
+        return <ConnectedLabel>{connected}</ConnectedLabel>;
       case "missing":
         return (
           <>
@@ -149,11 +155,10 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   );
 }
 
-function ConnectedLabel({ name }: { readonly name: string }) {
-  const { t } = useI18n();
+function ConnectedLabel({ children }: PropsWithChildren) {
   return (
     <p className="flex items-center gap-1.5 text-success">
-      <Check className="size-4 shrink-0" /> {t("settings.computers.setup.connected", { name })}
+      <Check className="size-4 shrink-0" /> {children}
     </p>
   );
 }
@@ -201,7 +206,9 @@ export function BrowserSetupStatus({ workspaceId }: SetupCardProps) {
       hint={t(`settings.computers.setup.${isOffline ? "offline" : "hint"}_browser`)}
     >
       {connected ? (
-        <ConnectedLabel name={connected.name} />
+        <ConnectedLabel>
+          {t("settings.computers.setup.connected", { name: connected.name })}
+        </ConnectedLabel>
       ) : (
         <p className="text-muted-foreground">{t("settings.computers.setup.coming_soon_browser")}</p>
       )}
