@@ -116,7 +116,12 @@ export function SendFailedBadge({
       <PopoverTrigger aria-label={label} className={look}>
         !
       </PopoverTrigger>
-      <PopoverContent side="top" sideOffset={6} className="w-auto min-w-32 max-w-72 gap-0 p-1">
+      <PopoverContent
+        aria-label={label}
+        side="top"
+        sideOffset={6}
+        className="w-auto min-w-32 max-w-72 gap-0 p-1"
+      >
         {errorMessage && (
           <p className="px-2 py-1.5 text-muted-foreground text-xs">{errorMessage}</p>
         )}

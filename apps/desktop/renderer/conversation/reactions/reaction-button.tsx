@@ -53,6 +53,7 @@ export function ReactionAddButton({
         {children ?? <SmilePlus />}
       </PopoverTrigger>
       <PopoverContent
+        aria-label={label}
         side="top"
         align="start"
         className={full ? "w-80" : "w-auto flex-row gap-0 p-1"}
