@@ -1,4 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import { emptyDraft } from "@orvane/protocol/joined-draft";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
@@ -292,6 +293,16 @@ test("What is typed as a thread opens is in its message box", async () => {
       text: "so do I",
     }),
   );
+});
+
+test("Whoever takes something out of a thread's message box goes on writing there", async () => {
+  answerThreads();
+  core.tellDraft("thread:harvest:m1", { draft: { ...emptyDraft, quote: "Pears" } });
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  (page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByPlaceholder("Reply in thread")).toHaveFocus();
 });
 
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {

@@ -1,5 +1,6 @@
 // What is inside a card, asked without drawing it.
 
+import { cutText } from "../../cut-text.ts";
 import { isRecord } from "../../raw-record.ts";
 import { fillTemplate, uiCondition } from "../expression/evaluate.ts";
 import type { UiState } from "../expression/values.ts";
@@ -132,9 +133,23 @@ interface Shown {
   readonly hasLater: boolean;
 }
 
+/** A card may name a long text thousands of times, and nobody has looked at it yet. */
+const LONGEST_VALUE = 100;
+
+function shortState(state: unknown): UiState {
+  if (!isRecord(state)) return {};
+  const values = Object.entries(state).map(([name, value]) => [
+    name,
+    typeof value === "string" ? cutText(value, LONGEST_VALUE) : value,
+  ]);
+  return Object.fromEntries(
+    values.filter(([, value]) => value === null || typeof value !== "object"),
+  );
+}
+
 /** What a card shows in words with the state that it has, or also what it may show later. */
 export function textOfCard(card: unknown, hasLater = false): string {
-  const state = isRecord(card) && isRecord(card.state) ? (card.state as UiState) : {};
+  const state = shortState(isRecord(card) && card.state);
   return textOfPart(card, { state, hasLater }, DEEPEST);
 }
 

@@ -201,4 +201,8 @@ test("A card in words has its tables, lists and results, and nothing that is out
   expect(textOfCard(card, true).split("\n")).toEqual(expect.arrayContaining(["09", "Complain"]));
   const deep = JSON.parse("[".repeat(50_000) + "]".repeat(50_000));
   expect(textOfCard({ children: deep })).toBe("");
+  const long = "x".repeat(100_000);
+  const text = "{{long}}{{list}}".repeat(10_000);
+  const endless = { state: { long, list: [long] }, children: [{ type: "text", text }] };
+  expect(textOfCard(endless).length).toBeLessThan(2_000_000);
 });
