@@ -69,6 +69,22 @@ test("The place that is kept for a window is none that the desktop gave it while
   expect(window.normalBounds()).toEqual({ ...place, x: 300, width: 700 });
 });
 
+test("A window that is hidden before its page has painted minimizes only then, unless it is wanted again", async () => {
+  const ordered = vi.fn();
+  const session = { call: async () => ({ windowId: 1 }), tell: ordered };
+  const states = () => ordered.mock.calls.flatMap(([, { bounds }]) => bounds.windowState ?? []);
+  for (const isWanted of [false, true]) {
+    const window = open({ show: false, x: 0, y: 0 }, undefined, { comeBack: ignore });
+    await window.attach(session as unknown as DevToolsSession);
+    window.hide();
+    expect(states()).toEqual([]);
+    if (isWanted) window.show();
+    await window.pagePainted();
+    expect(states()).toEqual(isWanted ? [] : ["minimized"]);
+    ordered.mockClear();
+  }
+});
+
 test("A window that the desktop leaves minimized is not asked for ever", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -160,7 +160,10 @@ export class ChromiumWindow implements HostWindow {
   hide(): void {
     this.#visible = false;
     if (this.#hiding.byMinimizing) {
-      this.#applyState("minimized");
+      // A page that nobody sees any more may never tell of its first picture.
+      this.onReadyToShow(() => {
+        if (!this.#visible) this.#applyState("minimized");
+      });
       return;
     }
     this.#session = undefined;
