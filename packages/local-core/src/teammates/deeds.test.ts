@@ -12,6 +12,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { wishFor } from "./offered-tools.ts";
+import { endRequests } from "./requests.ts";
 
 let server: TestModelServer;
 let tools: TestToolServer;
@@ -402,6 +403,27 @@ test.each([
   )[0]!;
   const tool = { name, description: "", inputSchema: {}, print: "" };
   expect(wishFor({ account, tool }, {}).isReading === true).toBe(isLook);
+});
+
+test("what waited for its account to be connected again is done once", async () => {
+  await allowAlways();
+  const { connectors, activeAccount } = core.core;
+  const owner = ownerKey(workspaceId, activeAccount?.id ?? "");
+  const [account] = connectors.accounts(owner);
+  tools.needsSignIn = true;
+  await say("Charge Ann again", invoice, invoice, { text: "I can't get in." });
+  const asked = () => approvals().filter(({ status }) => status === "requested").length;
+  await core.until(() => asked() === 2 && isIdle());
+  tools.needsSignIn = false;
+  const { id: accountId, connector, title, name } = account!;
+  const address = new URL(tools.address);
+  const choice = { owner, signIn: null, connector, title, name, address, accountId };
+  const again = await connectors.begin(choice, "");
+  if (again.kind !== "connected") throw new Error("It wants a sign-in");
+  core.core.change((changes) => endRequests(core.core, again.account, undefined, changes));
+  await core.until(() => openOnes().length === 1 && isIdle());
+  expect(await read()).toMatchObject({ before: { count: 1 } });
+  expect(tools.calls).toHaveLength(1);
 });
 
 test("what is asked anew for a tool that has changed belongs to the same question", async () => {
