@@ -107,6 +107,15 @@ test.each([
   expect(await steps()).toEqual([]);
 });
 
+test("a command that is run again on purpose is asked about like the first time", async () => {
+  const tests = using("run_command", { command: "true" });
+  await ask("Run the tests until they pass", tests, tests, { text: "They pass." });
+  await decide("approve");
+  await core.until(() => questions().length === 2);
+  expect(await read()).toMatchObject({ status: "pending", input: { command: "true" } });
+  for (const key of ["before", "reach"]) expect(await read()).not.toHaveProperty(key);
+});
+
 test("a no counts for the whole answer, and the next one is asked for in turns", async () => {
   server.limits = { insistsOnTurns: true };
   const command = (name: string) => using("run_command", { command: name });
