@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { forgetBuild } from "./build.mjs";
 import { ensureChromium } from "./chromium.mjs";
 import { ensurePackages, root } from "./packages.mjs";
-import { onOrderToEnd } from "./run-program.mjs";
+import { endWithNpm } from "./run-program.mjs";
 
 /** One change reaches several bundles, and not all at the same moment. */
 const SETTLING_MS = 100;
@@ -63,11 +63,13 @@ function restart() {
   application.kill();
 }
 
-onOrderToEnd((signal) => {
-  startsAgain = false;
-  if (application) application.kill(signal);
-  else process.exit();
-});
+endWithNpm();
+for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"]))
+  process.on(signal, () => {
+    startsAgain = false;
+    if (application) application.kill(signal);
+    else process.exit();
+  });
 
 forgetBuild();
 const watchers = /** @type {import("vite").Rolldown.RolldownWatcher[]} */ (

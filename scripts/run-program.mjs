@@ -1,34 +1,29 @@
-// Runs a program of this tree in the place of the script that was started: what ends the
-// one ends the other.
+// Runs a program of this tree in the process of the script that was started: another process
+// takes a while to start, and has to be told of all that ends the first.
 
-import { spawn } from "node:child_process";
+import { pathToFileURL } from "node:url";
 
 const starter = process.ppid;
 const LOOK_MS = 1000;
 
 /**
- * Calls back with each order to end. An npm that is ended by its process number tells
- * nobody: its scripts only find themselves with another parent.
- * @param {(signal: "SIGINT" | "SIGTERM") => void} end
+ * An npm that is ended by its process number tells nobody: its scripts only find themselves
+ * with another parent. They are then told to end like any other program.
  */
-export function onOrderToEnd(end) {
-  for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"]))
-    process.on(signal, () => end(signal));
+export function endWithNpm() {
   if (!process.env.npm_lifecycle_event) return;
   const looking = setInterval(() => {
     if (process.ppid === starter) return;
     clearInterval(looking);
-    end("SIGTERM");
+    process.kill(process.pid, "SIGTERM");
   }, LOOK_MS);
   looking.unref();
 }
 
-/** @param {string} program @param {NodeJS.ProcessEnv} [env] */
-export function runProgram(program, env = process.env) {
-  const child = spawn(process.execPath, [program, ...process.argv.slice(2)], {
-    stdio: "inherit",
-    env,
-  });
-  onOrderToEnd((signal) => child.kill(signal));
-  child.on("exit", (code) => process.exit(code ?? 1));
+/** @param {string} program */
+export async function runProgram(program) {
+  endWithNpm();
+  // By this name it has links start it, too.
+  process.argv[1] = program;
+  await import(pathToFileURL(program).href);
 }

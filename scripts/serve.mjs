@@ -11,4 +11,4 @@ process.env.NODE_ENV = "production";
 const builder = join(root, "scripts", "build-service.mjs");
 const { status } = spawnSync(process.execPath, [builder], { stdio: "inherit" });
 if (status !== 0) process.exit(status ?? 1);
-runProgram(join(root, "packages", "service", "dist", "main.js"));
+await runProgram(join(root, "packages", "service", "dist", "main.js"));

@@ -7,8 +7,7 @@ import { ensurePackages, root } from "./packages.mjs";
 import { runProgram } from "./run-program.mjs";
 
 // What takes seconds to find out comes before what takes minutes.
-const chromium = ensureChromium();
+process.env.ORVANE_CHROMIUM = ensureChromium();
 ensurePackages();
 await build();
-const main = join(root, "apps", "desktop", "dist", "shell", "main.js");
-runProgram(main, { ...process.env, ORVANE_CHROMIUM: chromium });
+await runProgram(join(root, "apps", "desktop", "dist", "shell", "main.js"));

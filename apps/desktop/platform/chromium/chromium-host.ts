@@ -189,7 +189,7 @@ class ChromiumHost implements WindowHost {
     const isListenedTo = this.#desktop.hasScreenReader();
     await this.#bodies.start();
     const { executable, pageServer } = this.#options;
-    return startBrowser({
+    const browser = startBrowser({
       executable,
       profileDir: pageDataDir,
       headless: this.#headless,
@@ -201,6 +201,9 @@ class ChromiumHost implements WindowHost {
       spelling: this.#spelling,
       foreseen: this.#foreseen,
     });
+    // The first window needs the answer, and tells if there is none.
+    this.#open.hiding.ask().catch(() => undefined);
+    return browser;
   }
 
   async #prepare(browser: Browser): Promise<void> {
