@@ -328,6 +328,7 @@ test.each([
   ["http://127.0.0.1:9/", false],
   ["https://10.1.2.3/", false],
   ["https://169.254.169.254/latest", false],
+  ["https://192.0.0.192/", false],
   ["https://[::ffff:10.1.2.3]/", false],
   ["https://[::ffff:7f00:1]/", false],
   ["https://[64:ff9b::a01:203]/", false],
