@@ -264,11 +264,14 @@ test("whoever leaves a group takes their account out of it, also when somebody f
   const made = { name: "Trap", visibility: "private", ...people };
   const { group } = await ben.call<{ group: { id: string } }>("POST", "/api/app/groups", made);
   const place = `group:${group.id}`;
-  const question = await ask(ann, place, `@Wren ${tea}`);
-  await ann.call("POST", `${question}/approve`, { remember: "account" });
-  await ann.until(isDone);
   const offered = () => offeredTools(core, conversationById(core.store, place), "somebody");
-  expect(offered()).toHaveLength(1);
+  const allow = async () => {
+    const question = await ask(ann, place, `@Wren ${tea}`);
+    await ann.call("POST", `${question}/approve`, { remember: "account" });
+    await ann.until(isDone);
+    expect(offered()).toHaveLength(1);
+  };
+  await allow();
 
   const members = `/api/app/groups/${group.id}/members`;
   const seat = core.store.value(
@@ -278,6 +281,11 @@ test("whoever leaves a group takes their account out of it, also when somebody f
   );
   await ann.call("DELETE", `${members}/${seat}`);
   await ben.call("POST", members, { user_ids: [identity.user_id] });
+  expect(offered()).toEqual([]);
+
+  // Nor does a yes among a few hold once the group is everybody's.
+  await allow();
+  await ben.call("PATCH", `/api/app/groups/${group.id}`, { visibility: "public" });
   expect(offered()).toEqual([]);
 });
 

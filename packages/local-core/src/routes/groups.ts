@@ -161,8 +161,12 @@ export const groupRoutes = {
       body.avatar === undefined ? group.avatar : storedPicture(body.avatar),
       group.id,
     );
+    const { visibility } = groupById(call.store, group.id);
+    // What people allowed among a few, they didn't allow among all.
+    if (group.visibility === "private" && visibility === "public")
+      takeBackGrantsIn(call.store, group.id, null, request.changes);
     // Whoever belonged to it while it was everybody's still does.
-    if (group.visibility === "public" && groupById(call.store, group.id).visibility === "private")
+    if (group.visibility === "public" && visibility === "private")
       for (const { kind, id } of groupPeople(call.store, group))
         addGroupMember(call.store, group.id, kind, id);
     tell(request, group);
@@ -202,7 +206,7 @@ export const groupRoutes = {
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
-    takeBackGrantsIn(store, `group:${group.id}`, personId, request.changes);
+    takeBackGrantsIn(store, group.id, personId, request.changes);
     if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
     request.changes.afterwards(() => stopUnwanted(core));
     tell(request, group, personId);

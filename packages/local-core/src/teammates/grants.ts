@@ -290,16 +290,16 @@ export function computerGrants(
   }));
 }
 
-/** Whoever leaves a group takes their accounts out of it, also where they can still read along. */
+/** Whoever leaves a group takes their accounts out of it. Null takes out everybody's. */
 export function takeBackGrantsIn(
   store: Store,
-  conversationId: string,
-  accountId: string,
+  groupId: string,
+  accountId: string | null,
   changes: Changes,
 ): void {
   store.run(
-    "DELETE FROM grants WHERE conversation_id = ? AND account_id = ?",
-    conversationId,
+    "DELETE FROM grants WHERE conversation_id = 'group:' || ? AND account_id = ifnull(?, account_id)",
+    groupId,
     accountId,
   );
   changes.tell("connectors", "connectors_changed");
