@@ -376,6 +376,25 @@ test("many different calls for one question are asked about, also where each is 
   expect(tools.calls).toHaveLength(12);
 });
 
+test("of two quick messages, the second has nothing done again that the first led to", async () => {
+  await allowAlways();
+  let begin = () => {};
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, invoice);
+  };
+  await say("Charge Ann", held, breakOff, invoice, { text: "Done." });
+  await isAsked(1);
+  await core.send(workspaceId, convStreamId, "500, please");
+  begin();
+  await core.until(() => openOnes().length === 1);
+  await reject();
+  await core.until(isIdle);
+  expect(tools.calls).toHaveLength(1);
+  await say("Once more, please", invoice, { text: "Sent." });
+  await core.until(isIdle);
+  expect(tools.calls).toHaveLength(2);
+});
+
 test("a tool that only looks is used as often as it is wanted", async () => {
   const look: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 1 } }] };
   const other: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 2 } }] };

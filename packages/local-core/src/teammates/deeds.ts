@@ -19,7 +19,10 @@ export const MOST_AHEAD = 10;
 /** What all tries of one run go back to, in a query. */
 export const QUESTION = "(task_id || ' ' || due_at)";
 
-/** The message of a person, or one time of a scheduled job, however often it is tried. */
+/**
+ * The message of a person, or one time of a scheduled job, however often it is tried. Between two, the
+ * messages that had no answer yet go along. In groups a no leaves no message at once: there, they can't.
+ */
 export function questionOf(
   store: Store,
   { answersId, note }: Omit<Task, "place" | "agent">,
@@ -28,7 +31,13 @@ export function questionOf(
     note?.question ??
     store.value<string>(
       `SELECT ${QUESTION} FROM task_runs WHERE id = @runId
-       UNION ALL SELECT ifnull(body ->> '$.question', id) FROM messages WHERE id = @answersId`,
+       UNION ALL SELECT ifnull(m.body ->> '$.question', iif(m.conversation_id LIKE 'session:%', (
+         SELECT id FROM messages WHERE conversation_id = m.conversation_id
+           AND thread_root_id IS NULL AND seq > ifnull((
+             SELECT seq FROM messages WHERE conversation_id = m.conversation_id
+               AND thread_root_id IS NULL AND seq < m.seq AND author_id IS NOT m.author_id
+             ORDER BY seq DESC LIMIT 1), 0)
+         ORDER BY seq LIMIT 1), m.id)) FROM messages m WHERE m.id = @answersId`,
       { runId: note?.runId ?? null, answersId },
     ) ??
     ""
