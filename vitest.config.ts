@@ -59,6 +59,11 @@ const pageSettings: Plugin = {
     project.config.browser.isolate = project.config.isolate;
   },
 };
+/**
+ * Pages wait for an element as long as their test may last. Whoever runs a single one wants to know
+ * sooner that it isn't there.
+ */
+const pagePatience = process.env.ORVANE_WHOLE_RUN ? 120_000 : 20_000;
 /** For what hangs. A busy machine is no fault. */
 const patience = {
   testTimeout: 120_000,
@@ -118,6 +123,7 @@ export default defineConfig({
         }),
         test: {
           ...patience,
+          testTimeout: pagePatience,
           setupFiles: [...patience.setupFiles, "scripts/fresh-pages.ts"],
           name: "pages",
           isolate: false,

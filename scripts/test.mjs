@@ -41,6 +41,7 @@ function runTests(args) {
   const run = spawnSync(process.execPath, [vitest, "run", ...reporters, ...args], {
     cwd: root,
     stdio: "inherit",
+    env: { ...process.env, ORVANE_WHOLE_RUN: "1" },
   });
   return run.status ?? 1;
 }
