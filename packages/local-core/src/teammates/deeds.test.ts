@@ -510,6 +510,8 @@ describe("in a group, where all are asked together", () => {
     expect(openOnes()).toEqual([]);
     const said = groupText().slice(-4);
     expect(said.filter((text) => text === "Done.")).toHaveLength(1);
-    expect(said.filter((text) => /haven't done this: .*Test, Ann/.test(text))).toHaveLength(3);
+    expect(
+      said.filter((text) => /^Nobody .* haven't done this: .*Test, Ann.*$/.test(text)),
+    ).toHaveLength(3);
   });
 });
