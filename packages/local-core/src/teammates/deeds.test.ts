@@ -8,6 +8,7 @@ import {
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
@@ -340,6 +341,14 @@ describe("what is always allowed is done once for one question", () => {
     await core.until(isIdle);
     expect(tools.calls).toHaveLength(1);
     expect(openOnes()).toEqual([]);
+    // Whatever its person refused has not failed.
+    const { messages } = await core.get<ChatSnapshot>("conv.open", {
+      workspaceId,
+      convStreamId,
+    });
+    expect(messages.flatMap(({ blocks }) => blocks)).not.toContainEqual(
+      expect.objectContaining({ type: "steps" }),
+    );
     // Another question is another matter.
     await say("One more for Ann, please", invoice, { text: "Sent." });
     await core.until(isIdle);

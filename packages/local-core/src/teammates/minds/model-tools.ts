@@ -372,7 +372,11 @@ export class ModelTools {
         this.#uses.clear();
       },
     });
-    if (!approval.isAllowed) throw new Error(approval.refusal);
+    if (!approval.isAllowed) {
+      // Nothing failed. The card with the no stands there, if only for the first of equal wishes.
+      this.#toldStep = id;
+      throw new Error(approval.refusal);
+    }
     if (use) this.#uses.set(id, use);
     this.#sheet.keep();
     return approval.carryOut(act, this.#sheet.stopped);
