@@ -690,6 +690,8 @@ test("a computer that was signed out from another one shows nothing more, and ke
   for (const application of [office, laptop]) {
     await application.restart();
     expect(await isShut(application)).toBe(true);
+    const { signed_out_of: from } = await application.get<BootstrapData>("auth.getBootstrap");
+    expect(from).toEqual([house.origin]);
     const seen = readFileSync(join(application.folder, "seen.db"));
     expect(seen.includes("Nobody else is to read this")).toBe(false);
   }

@@ -187,6 +187,7 @@ function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: Launc
       <SignInPage
         pendingInviteCode={data?.pending_invite_code ?? null}
         left={data?.left_accounts ?? []}
+        signedOutOf={data?.signed_out_of ?? []}
       />
     );
 

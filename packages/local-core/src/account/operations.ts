@@ -54,6 +54,7 @@ export function getBootstrap(call: Call<AccountNeeds>): BootstrapData {
     theme: core.preferences.theme,
     accounts: getAccounts(call),
     left_accounts: core.services?.left ?? [],
+    signed_out_of: core.services?.signedOutOf ?? [],
     active_account_key: elsewhere?.row.key ?? account?.id ?? null,
     shell: elsewhere?.currentShell ?? (account ? shellOf(store, account, true) : null),
     pending_invite_code: core.state("pending_invite_code") ?? null,

@@ -32,6 +32,8 @@ import { download, fetchMedia } from "./transfers.ts";
 /** In place of the token, until the person signs in again. */
 const ENDED = "";
 const LIFE_MS = 10 * 60_000;
+/** After that, people know why they see the sign-in page. */
+const TOLD_MS = 7 * 24 * 60 * 60_000;
 const CHECK_MS = 5000;
 
 interface Attempt {
@@ -99,6 +101,15 @@ export class Services {
          ORDER BY left_at DESC`,
       )
       .map((row) => recordOf(row, knownShell(row)));
+  }
+
+  /** Whose account it was is nobody's business here any more. */
+  get signedOutOf(): readonly string[] {
+    return this.#core.store.values<string>(
+      "SELECT DISTINCT origin FROM service_accounts WHERE token = ? AND left_at > ?",
+      ENDED,
+      Date.now() - TOLD_MS,
+    );
   }
 
   /** This computer, as the account's service knows it. */

@@ -24,6 +24,8 @@ export interface BootstrapData {
   readonly accounts: readonly KnownAccount[];
   /** Accounts at services that signed out and kept the way back. */
   readonly left_accounts: readonly KnownAccount[];
+  /** Services from which another computer has signed this one out lately. */
+  readonly signed_out_of?: readonly string[];
   readonly active_account_key: string | null;
   readonly shell: WorkspaceShell | null;
   readonly pending_invite_code: string | null;

@@ -20,9 +20,10 @@ interface SignInPageProps {
   readonly pendingInviteCode: string | null;
   /** Accounts at services that wait here for whoever signed out. */
   readonly left: readonly KnownAccount[];
+  readonly signedOutOf: readonly string[];
 }
 
-export function SignInPage({ pendingInviteCode, left }: SignInPageProps) {
+export function SignInPage({ pendingInviteCode, left, signedOutOf }: SignInPageProps) {
   const { t } = useI18n();
   useScreenTracking("sign_in");
 
@@ -41,6 +42,11 @@ export function SignInPage({ pendingInviteCode, left }: SignInPageProps) {
             {t("common.sign.entry_title", { name: "Orvane" })}
           </h1>
           <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
+          {signedOutOf.map((origin) => (
+            <p key={origin} className="mb-3 wrap-anywhere rounded-lg bg-muted px-3 py-2 text-sm">
+              {t("desktop.sign.signed_out_of", { host: new URL(origin).host })}
+            </p>
+          ))}
           <LeftAccounts accounts={left} />
           <SignInSteps pendingInviteCode={pendingInviteCode} isLast={left.length > 0} />
           <nav

@@ -192,9 +192,11 @@ test("Whoever leaves an account whose page fails loses nothing, and comes back f
   core.answers["auth.getBootstrap"] = {
     ...signedOut,
     left_accounts: [{ ...account, name: "Ann" }],
+    signed_out_of: ["https://office.example"],
   };
   core.answers["auth.useAccount"] = null;
   remove = showApplication(core);
+  await expect.element(page.getByText(/signed out of office\.example from another/)).toBeVisible();
   await page.getByRole("button", { name: "Continue as Ann (team.example)" }).click();
   expect(core.called("auth.useAccount")).toEqual([{ accountKey: "k1" }]);
 });

@@ -535,6 +535,8 @@ export const desktopEnglish = {
   "desktop.shortcuts.title": "Keyboard Shortcuts",
   "desktop.sign.continue_browser": "Sign in with your browser",
   "desktop.sign.copy_address": "Copy address",
+  "desktop.sign.signed_out_of":
+    "This computer was signed out of {host} from another one. To come back, enter a sign-in link below.",
   "desktop.sign.try_again": "Try again",
   "desktop.sign.waiting_body":
     "The sign-in page has opened there, perhaps behind this window. If it hasn't, copy its address into any browser on this computer.",

@@ -545,6 +545,8 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.title": "Atajos de teclado",
   "desktop.sign.continue_browser": "Iniciar sesión con el navegador",
   "desktop.sign.copy_address": "Copiar dirección",
+  "desktop.sign.signed_out_of":
+    "Se cerró la sesión de este equipo en {host} desde otro. Para volver, introduce abajo un enlace de acceso.",
   "desktop.sign.try_again": "Intentar de nuevo",
   "desktop.sign.waiting_body":
     "La página de inicio de sesión se ha abierto allí, quizá detrás de esta ventana. Si no es así, copia su dirección en cualquier navegador de este equipo.",

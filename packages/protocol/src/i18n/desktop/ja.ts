@@ -546,6 +546,8 @@ export const japanese: DesktopTranslation = {
   "desktop.shortcuts.title": "キーボードショートカット",
   "desktop.sign.continue_browser": "ブラウザでログイン",
   "desktop.sign.copy_address": "アドレスをコピー",
+  "desktop.sign.signed_out_of":
+    "別のコンピューターからの操作で、{host} からログアウトしました。戻るには、下にログイン用リンクを入力してください。",
   "desktop.sign.try_again": "もう一度試す",
   "desktop.sign.waiting_body":
     "ログインページがブラウザで開きます。このウィンドウの後ろにあるかもしれません。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",

@@ -530,6 +530,8 @@ export const korean: DesktopTranslation = {
   "desktop.shortcuts.title": "키보드 단축키",
   "desktop.sign.continue_browser": "브라우저로 로그인",
   "desktop.sign.copy_address": "주소 복사",
+  "desktop.sign.signed_out_of":
+    "다른 컴퓨터에서 이 컴퓨터를 {host}에서 로그아웃했어요. 돌아오려면 아래에 로그인 링크를 입력하세요.",
   "desktop.sign.try_again": "다시 시도",
   "desktop.sign.waiting_body":
     "로그인 페이지가 브라우저에서 열려요. 이 창 뒤에 있을 수 있어요. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",

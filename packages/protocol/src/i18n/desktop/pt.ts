@@ -545,6 +545,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.shortcuts.title": "Atalhos de teclado",
   "desktop.sign.continue_browser": "Entrar pelo navegador",
   "desktop.sign.copy_address": "Copiar endereço",
+  "desktop.sign.signed_out_of":
+    "Este computador foi desconectado de {host} a partir de outro. Para voltar, insira abaixo um link de acesso.",
   "desktop.sign.try_again": "Tentar novamente",
   "desktop.sign.waiting_body":
     "A página de login foi aberta lá, talvez atrás desta janela. Se não abriu, copie o endereço para qualquer navegador deste computador.",

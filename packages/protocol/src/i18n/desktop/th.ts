@@ -498,6 +498,8 @@ export const thai: DesktopTranslation = {
   "desktop.shortcuts.title": "ปุ่มลัดแป้นพิมพ์",
   "desktop.sign.continue_browser": "ลงชื่อเข้าใช้ด้วยเบราว์เซอร์",
   "desktop.sign.copy_address": "คัดลอกที่อยู่",
+  "desktop.sign.signed_out_of":
+    "คอมพิวเตอร์เครื่องนี้ถูกสั่งให้ออกจากระบบที่ {host} จากอีกเครื่องหนึ่ง หากจะกลับมา ให้ใส่ลิงก์ลงชื่อเข้าใช้ด้านล่าง",
   "desktop.sign.try_again": "ลองอีกครั้ง",
   "desktop.sign.waiting_body":
     "หน้าลงชื่อเข้าใช้เปิดขึ้นในเบราว์เซอร์แล้ว ซึ่งอาจอยู่หลังหน้าต่างนี้ หากไม่เปิด ให้คัดลอกที่อยู่ไปวางในเบราว์เซอร์ใดก็ได้บนคอมพิวเตอร์เครื่องนี้",

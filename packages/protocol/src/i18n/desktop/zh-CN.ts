@@ -492,6 +492,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shortcuts.title": "键盘快捷键",
   "desktop.sign.continue_browser": "通过浏览器登录",
   "desktop.sign.copy_address": "复制地址",
+  "desktop.sign.signed_out_of": "另一台电脑已让这台电脑退出 {host}。要回来，请在下方输入登录链接。",
   "desktop.sign.try_again": "重试",
   "desktop.sign.waiting_body":
     "登录页面已在浏览器中打开，可能在此窗口后面。如果没有打开，请将地址复制到这台电脑上的任一浏览器。",

@@ -496,6 +496,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shortcuts.title": "鍵盤快速鍵",
   "desktop.sign.continue_browser": "透過瀏覽器登入",
   "desktop.sign.copy_address": "複製地址",
+  "desktop.sign.signed_out_of": "另一部電腦已讓這部電腦登出 {host}。要返回，請在下方輸入登入連結。",
   "desktop.sign.try_again": "重試",
   "desktop.sign.waiting_body":
     "登入頁面已在瀏覽器中開啟，可能在此視窗後面。如果沒有開啟，請將地址複製到這部電腦上的任何瀏覽器。",
