@@ -510,7 +510,7 @@ describe("in a group, where all are asked together", () => {
     server.say(response, said.includes("charge Ann") ? invoice : { text: "Done." });
   };
 
-  test("one of them does it, and a no to the others is told", async () => {
+  test("one of them does it, and the others say who after a no", async () => {
     await askAll(once);
     await core.until(() => openOnes().length === 3 && tools.calls.length === 1);
     await reject();
@@ -520,7 +520,7 @@ describe("in a group, where all are asked together", () => {
     const said = groupText().slice(-4);
     expect(said.filter((text) => text === "Done.")).toHaveLength(1);
     expect(
-      said.filter((text) => /^Nobody .* haven't done this: .*Test, Ann.*$/.test(text)),
+      said.filter((text) => /^\w+ has done this already.*Test, Ann.*$/.test(text)),
     ).toHaveLength(3);
   });
 });

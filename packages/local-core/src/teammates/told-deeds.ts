@@ -45,11 +45,22 @@ const words: { readonly [Status in ApprovalStatus]?: SpokenKey } = {
   done: "used.beyond",
 };
 
+interface Told {
+  readonly status: ApprovalStatus;
+  readonly record: string;
+  /** Who has done the same for this question. */
+  readonly doer: string | null;
+}
+
 /** A single deed that went well is told by the words of the answer. */
 export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   if (turn.place.conversation.kind !== "group") return reply;
-  const rows = core.store.all<{ readonly status: ApprovalStatus; readonly record: string }>(
-    `SELECT status, record FROM approvals WHERE question = ? AND record ->> '$.turnId' = ?
+  const rows = core.store.all<Told>(
+    `SELECT status, record, (
+         SELECT callsign FROM approvals same JOIN agents a ON a.id = same.agent_id
+         WHERE same.question = d.question AND same.print = d.print AND same.status = 'done'
+       ) AS doer
+     FROM approvals d WHERE question = ? AND record ->> '$.turnId' = ?
        AND record ->> '$.wish.isReading' IS NULL AND kind <> 'computer' ORDER BY status, rowid`,
     questionOf(core.store, turn),
     turn.id,
@@ -58,12 +69,15 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   const isPlain = isWhole && rows.filter(({ status }) => status === "done").length < 2;
   const locale = personLocale(core, askerOf(core.store, turn) ?? "");
   const lines = new Map<string, number>();
-  for (const { status, record } of rows) {
-    const key = words[status];
+  for (const { status, record, doer } of rows) {
+    const isRepeated = words[status] === "done.unanswered" && doer !== null;
+    const key = isRepeated ? "done.by_colleague" : words[status];
     // Whoever stopped it knows what they didn't allow.
     if (!key || (status === "done" ? isPlain : reply.text === "")) continue;
+    if (isRepeated && doer === turn.agent.callsign) continue;
     const { wish } = JSON.parse(record) as Kept<AskedWish>;
-    const line = say(locale, key, { title: quotedTitle(titleOfAsked(wish, locale)) });
+    const title = quotedTitle(titleOfAsked(wish, locale));
+    const line = say(locale, key, { title, name: doer ?? "" });
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
   if (lines.size === 0) return reply;

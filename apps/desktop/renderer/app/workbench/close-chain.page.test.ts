@@ -61,7 +61,7 @@ test("A close request takes the thread that a notice led to, and before it the d
   const reply = page.getByPlaceholder("Reply in thread");
   await expect.element(reply).toHaveFocus();
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "shortcuts" });
-  await expect.element(page.getByRole("heading", { name: "Keyboard Shortcuts" })).toHaveFocus();
+  await expect.element(page.getByRole("dialog", { name: "Keyboard Shortcuts" })).toHaveFocus();
   expect(askToClose()).toBe(true);
   await expect.element(reply).toHaveFocus();
   expect(askToClose()).toBe(true);

@@ -178,7 +178,7 @@ test.each([
   expect(document.activeElement).toMatchObject({ localName: "textarea", value: "Dear all" });
   if (isCovered) core.emit("navigation", "navigate_to", { panel: "shortcuts" });
   if (isCovered)
-    await expect.element(page.getByRole("heading", { name: "Keyboard Shortcuts" })).toHaveFocus();
+    await expect.element(page.getByRole("dialog", { name: "Keyboard Shortcuts" })).toHaveFocus();
   release();
   await expect.element(composer()).toHaveValue("Dear all");
   if (isCovered) await userEvent.keyboard("{Escape}");

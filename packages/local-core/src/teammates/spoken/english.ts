@@ -258,6 +258,7 @@ A yes, or the reason for a no`,
   "done.refused": "All right, I'll leave it. Nothing has changed.",
   "done.silent": "I've finished, and have nothing to add.",
   "done.unanswered": "Nobody said yes, so I haven't done this: {title}",
+  "done.by_colleague": "{name} has done this already, so I haven't done it again: {title}",
   "done.colleague_failed": "**{name}** couldn't do it. [Have it tried again]({link})",
   "done.again": "Good, {title} is connected again. This is what you wanted:",
 

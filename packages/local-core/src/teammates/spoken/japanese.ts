@@ -259,6 +259,7 @@ export const japanese: Spoken = {
   "done.refused": "分かりました。やめておきます。何も変わっていません。",
   "done.silent": "終わりました。ほかにお伝えすることはありません。",
   "done.unanswered": "どなたからも許可がなかったので、これはしていません：{title}",
+  "done.by_colleague": "{name} がすでにしたので、私は繰り返していません：{title}",
   "done.colleague_failed": "**{name}** はできませんでした。[もう一度試してもらう]({link})",
   "done.again": "{title} を接続し直しました。ご希望はこちらですね：",
 

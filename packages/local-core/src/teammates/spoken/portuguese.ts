@@ -257,6 +257,7 @@ Um sim, ou o motivo de um não`,
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
   "done.silent": "Terminei e não tenho nada a acrescentar.",
   "done.unanswered": "Ninguém disse que sim, por isso não fiz isto: {title}",
+  "done.by_colleague": "{name} já fez isto, por isso não o repeti: {title}",
   "done.colleague_failed":
     "**{name}** não conseguiu fazer isso. [Peça para tentar de novo]({link})",
   "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",

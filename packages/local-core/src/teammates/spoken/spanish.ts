@@ -257,6 +257,7 @@ Un sí, o el motivo de un no`,
   "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
   "done.silent": "He terminado, y no tengo nada que añadir.",
   "done.unanswered": "Nadie ha dicho que sí, así que no lo he hecho: {title}",
+  "done.by_colleague": "{name} ya lo ha hecho, así que no lo he repetido: {title}",
   "done.colleague_failed":
     "**{name}** no ha podido hacerlo. [Pídele que lo intente de nuevo]({link})",
   "done.again": "Bien, {title} vuelve a estar conectado. Esto es lo que querías:",
