@@ -698,6 +698,7 @@ test("a computer that was signed out from another one shows nothing more, and ke
   const link = `${house.origin}/app/join/${house.service.entrance.makeLink("ann@x.y")}`;
   await enter(laptop, "Ann", link);
   await settled(laptop, place);
+  await home.until(async () => (await shellOf(home)).online);
   expect((await contents(home, place)).said).toEqual([
     "Nobody else is to read this",
     "From the train",

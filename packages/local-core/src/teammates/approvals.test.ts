@@ -609,9 +609,9 @@ test.each([
     await haveColleague();
     const reached = () =>
       core.core.store.values<string>(
-        `SELECT body FROM messages WHERE conversation_id <> ? AND instr(body, '4711') > 0
-       UNION ALL SELECT content FROM agent_files WHERE instr(content, '4711') > 0
-       UNION ALL SELECT prompt FROM scheduled_tasks WHERE instr(prompt, '4711') > 0`,
+        `SELECT body FROM messages WHERE conversation_id <> ? AND instr(body, 'salary is') > 0
+       UNION ALL SELECT content FROM agent_files WHERE instr(content, 'salary is') > 0
+       UNION ALL SELECT prompt FROM scheduled_tasks WHERE instr(prompt, 'salary is') > 0`,
         convStreamId,
       );
     const making = using("make_document", { title: "Pay", language: "en", markdown: "Much" });
