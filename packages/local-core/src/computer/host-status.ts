@@ -1,12 +1,11 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
-import type { CoreWith } from "../core-base.ts";
+import type { LocalCore } from "../core.ts";
 import { installId, isPaused } from "./installation.ts";
-import type { KeepAwake } from "./keep-awake.ts";
 import type { LinkRow } from "./linked-computers.ts";
 
 /** How this computer stands to a workspace, which may be here or at a service. */
 export function hostStatusIn(
-  core: CoreWith<{ awake: KeepAwake }>,
+  core: LocalCore,
   workspaceId: string,
   link: Pick<LinkRow, "id"> | undefined,
 ): HostStatus {

@@ -14,7 +14,6 @@ import { leads, roleIn } from "../workspace/access.ts";
 import { accessOf } from "./access.ts";
 import { agentsHome } from "./agents-home.ts";
 import { installId, isPaused } from "./installation.ts";
-import type { LocalPrograms } from "./programs.ts";
 
 export interface LinkRow {
   readonly id: string;
@@ -69,10 +68,7 @@ function agentsOn(store: Store, linkId: string): number {
   return store.value<number>("SELECT count(*) FROM agents WHERE computer_id = ?", linkId) ?? 0;
 }
 
-export function computerRecord(
-  { core, store, account }: Call<{ programs: LocalPrograms }>,
-  link: LinkRow,
-): ComputerRecord {
+export function computerRecord({ core, store, account }: Call, link: LinkRow): ComputerRecord {
   const isOnline = !isPaused(core);
   const isOwner = link.account_id === account.id;
   const canChange = mayChange(store, link, account.id);
@@ -107,7 +103,7 @@ export function computerRecord(
 
 /** Linking again changes nothing. */
 export function linkComputer(
-  { core, store, account }: Call<{ programs: LocalPrograms }>,
+  { core, store, account }: Call,
   workspaceId: string,
   changes: Changes,
 ): void {

@@ -18,7 +18,6 @@ import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
-import type { Services } from "../visited-services/services.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
 import { connectTexts } from "./texts.ts";
 
@@ -30,12 +29,7 @@ interface Visit extends ConnectionReason {
   readonly workspaceId: string;
 }
 
-interface PageNeeds {
-  readonly connectPages: ConnectPages;
-  readonly services: Services | undefined;
-}
-
-export const openConnectPage: LastingCommand<"connectors.openPage", PageNeeds> = async (
+export const openConnectPage: LastingCommand<"connectors.openPage"> = async (
   { core, accountKey },
   args,
 ) => {

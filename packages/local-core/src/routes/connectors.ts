@@ -18,24 +18,18 @@ import { findApproval, openQuestions, openRequest } from "../teammates/approvals
 import { cancelRequest } from "../teammates/decisions.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
 import { wishFor } from "../teammates/offered-tools.ts";
-import type { RequestNeeds } from "../teammates/requests.ts";
 import { personLocale } from "../teammates/spoken/person-locale.ts";
-import type { TeammateTools } from "../teammates/tools.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
-const accountsOf = ({ call, workspaceId }: Omit<WebRequest<never, RequestNeeds>, "changes">) =>
+const accountsOf = ({ call, workspaceId }: Omit<WebRequest, "changes">) =>
   call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
 
-const ownAccount = (request: Omit<WebRequest<"id", RequestNeeds>, "changes">): Account =>
+const ownAccount = (request: Omit<WebRequest<"id">, "changes">): Account =>
   accountsOf(request).find(({ id }) => id === request.params.id) ?? notFound("The account");
-
-export interface ConnectorRouteNeeds extends RequestNeeds {
-  readonly tools: TeammateTools;
-}
 
 export const connectorRoutes = {
   "GET /api/app/connectors": ({ call }) => {
@@ -105,7 +99,7 @@ export const connectorRoutes = {
   "POST /api/app/connection/finish": {
     lasts: ({ body: fields, ...request }) => finishConnection({ ...request, fields }),
   },
-} satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
+} satisfies Partial<WebHandlers>;
 
 /** What a server calls itself could be anybody's name: its host stands below it. */
 function serverRecord({ connector, title, toldName, address }: Account): ConnectorServer {

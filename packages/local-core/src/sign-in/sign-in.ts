@@ -3,7 +3,6 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
-import type { ModelServers } from "@orvane/model-servers";
 import { linkScheme } from "@orvane/protocol/app-links";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { firstNameOf } from "../account/accounts.ts";
@@ -16,7 +15,7 @@ import {
   showInBrowser,
 } from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { LocalCore } from "../core.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
 import { deviceName } from "./device.ts";
@@ -66,10 +65,10 @@ export class SignIn {
   /** Where the browser is led that was sent to a service last. */
   #wayOut: { readonly secret: string; readonly address: string } | undefined;
 
-  readonly #core: CoreWith<{ models: ModelServers }>;
+  readonly #core: LocalCore;
   readonly #comeBack: ComeBack;
 
-  constructor(core: CoreWith<{ models: ModelServers }>, comeBack: ComeBack) {
+  constructor(core: LocalCore, comeBack: ComeBack) {
     this.#core = core;
     this.#comeBack = comeBack;
   }
