@@ -4,14 +4,17 @@ import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations
 import type { Done } from "@orvane/protocol/web-routes";
 import type { Caller } from "./caller.ts";
 import type { Changes } from "./changes.ts";
-import type { LocalCore } from "./core.ts";
+import type { CoreWith } from "./core-base.ts";
 import type { Given } from "./input.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
-/** What an operation is given. */
-export interface Call {
-  readonly core: LocalCore;
+/**
+ * What an operation is given. Its type names the services that it touches, and it sees no
+ * others.
+ */
+export interface Call<Needs = unknown> {
+  readonly core: CoreWith<Needs>;
   readonly store: Store;
   readonly caller: Caller;
   readonly windowId: string;
@@ -27,20 +30,20 @@ export interface Call {
  */
 type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
 
-export type Query<Name extends keyof CoreQueries> = (
-  call: Call,
+export type Query<Name extends keyof CoreQueries, Needs = unknown> = (
+  call: Call<Needs>,
   args: Given<CoreQueries[Name]["params"]>,
 ) => CoreQueries[Name]["answer"];
 
 /** A change, which runs inside one transaction. */
-export type Command<Name extends keyof CoreCommands> = (
-  call: Call,
+export type Command<Name extends keyof CoreCommands, Needs = unknown> = (
+  call: Call<Needs>,
   args: Given<CoreCommands[Name]["params"]>,
   changes: Changes,
 ) => Reply<CoreCommands[Name]["answer"]>;
 
 /** A command that waits for files or people. It makes its own transactions. */
-export type LastingCommand<Name extends keyof CoreCommands> = (
-  call: Call,
+export type LastingCommand<Name extends keyof CoreCommands, Needs = unknown> = (
+  call: Call<Needs>,
   args: Given<CoreCommands[Name]["params"]>,
 ) => Promise<CoreCommands[Name]["answer"]>;

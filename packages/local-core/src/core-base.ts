@@ -42,6 +42,9 @@ export interface CoreConfig {
   readonly failedTry?: FailedTry | undefined;
 }
 
+/** The core with some of its services. A function's type names those that it touches. */
+export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
+
 const SPARE_MS = 1000;
 
 export class CoreBase {

@@ -1,5 +1,5 @@
-// The core as the shell sees it: JSON texts in and out. It makes the services, which find each other
-// through it, and ends them.
+// The core as the shell sees it: JSON texts in and out. It makes the services, each of which
+// names by its type what else it touches, and ends them.
 
 import { join } from "node:path";
 import { Connectors, publicAddresses, Seal } from "@orvane/connectors";
@@ -28,7 +28,7 @@ import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
 import { type Arguments, readInput } from "./input.ts";
 import { ModelPages } from "./model-pages/model-pages.ts";
-import { commands, lastingCommands, queries } from "./operations.ts";
+import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
 import { withLooseEnds } from "./outlive-errors.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
@@ -234,7 +234,7 @@ export class LocalCore extends CoreBase {
     caller: Caller,
     contextText: string,
     [name, argsText]: readonly [name: string, args: string],
-    run: (call: Call, args: Arguments) => Answer | Promise<Answer>,
+    run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
     const context = parseLimited(contextText) as Partial<CallerContext>;
     try {
@@ -254,7 +254,10 @@ export class LocalCore extends CoreBase {
     }
   }
 
-  #callFrom(caller: Caller, { windowId = "", forAccount }: Partial<CallerContext>): Call {
+  #callFrom(
+    caller: Caller,
+    { windowId = "", forAccount }: Partial<CallerContext>,
+  ): Call<OperationNeeds> {
     if (String(windowId).length > LONGEST_WINDOW_ID)
       fail("validation", "invalid_argument", "No window has such a name");
     // A page may still show an account that another one has taken the place of. What is done there

@@ -7,29 +7,48 @@ import * as typedTexts from "./account/typed-texts.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import * as thisComputer from "./computer/this-computer.ts";
-import { openConnectPage } from "./connect-pages/connect-pages.ts";
+import { type ConnectPages, openConnectPage } from "./connect-pages/connect-pages.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";
 import * as outbox from "./conversation/outbox.ts";
 import { toggleReaction } from "./conversation/reactions.ts";
+import type { ReadWhenSeen } from "./conversation/read-when-seen.ts";
 import { queryLocal } from "./conversation/search.ts";
 import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
 import * as speech from "./conversation/speech.ts";
+import type { StagedFiles } from "./conversation/staged-files.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import { type Arguments, text } from "./input.ts";
-import { openModelPage } from "./model-pages/model-pages.ts";
-import { apiRequestCommand, apiRequestQuery } from "./routes/api-request.ts";
+import { type ModelPages, openModelPage } from "./model-pages/model-pages.ts";
+import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-request.ts";
+import type { SignIn } from "./sign-in/sign-in.ts";
 import { answerAgain } from "./teammates/answer-again.ts";
 import { setTimeZone } from "./teammates/person-place.ts";
+import type { Teammates } from "./teammates/teammates.ts";
+import type { Turns } from "./teammates/turns.ts";
 import { getAgents } from "./workspace/agents.ts";
 import { getBilling } from "./workspace/billing.ts";
 import { getMembers } from "./workspace/members.ts";
+import type { Reservations } from "./workspace/spending.ts";
 import * as workspaces from "./workspace/workspaces.ts";
 
-const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name> } = {
+/** All services that operations touch. Each operation's type names its own. */
+export interface OperationNeeds extends WebNeeds {
+  readonly connectPages: ConnectPages;
+  readonly modelPages: ModelPages;
+  readonly readWhenSeen: ReadWhenSeen;
+  readonly recordings: speech.Recordings;
+  readonly reservations: Reservations;
+  readonly signIn: SignIn;
+  readonly staged: StagedFiles;
+  readonly teammates: Teammates;
+  readonly turns: Turns;
+}
+
+const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, OperationNeeds> } = {
   "auth.getBootstrap": account.getBootstrap,
   "auth.getAccounts": account.getAccounts,
   "auth.hasUnsent": account.hasUnsent,
@@ -72,11 +91,11 @@ const slowCommands = {
   "host.revealWorkspaceFile": thisComputer.revealFile,
   "host.openModelPage": openModelPage,
   "host.findModels": thisComputer.findModels,
-} satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name> };
+} satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name, OperationNeeds> };
 
 type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
 
-const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
+const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationNeeds> } = {
   "auth.setPendingInviteCode": account.setPendingInviteCode,
   "auth.useAccount": account.useAccount,
   "auth.signOut": account.signOut,
@@ -119,8 +138,8 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name> } = {
   "analytics.record": nothing,
 };
 
-type Answer = (call: Call, args: Arguments) => unknown;
-type Change = (call: Call, args: Arguments, changes: Changes) => unknown;
+type Answer = (call: Call<OperationNeeds>, args: Arguments) => unknown;
+type Change = (call: Call<OperationNeeds>, args: Arguments, changes: Changes) => unknown;
 
 export const queries: ReadonlyMap<string, Answer> = new Map(Object.entries(answeredQueries));
 export const commands: ReadonlyMap<string, Change> = new Map(Object.entries(quickCommands));

@@ -1,15 +1,24 @@
 // An account is closed: by its person, or by whoever runs the service, who need not ask. What
 // it owned together with others goes on under one of these.
 
+import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { revokeInvites } from "../workspace/invites.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { removeAccount } from "./removal.ts";
 
-export function closeAccount(core: LocalCore, id: string, changes: Changes): void {
+export interface ClosingNeeds extends StopNeeds {
+  readonly connectors: Connectors;
+  readonly models: ModelServers;
+  readonly tasks: ScheduledTasks;
+}
+
+export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: Changes): void {
   for (const workspaceId of closeInStore(core.store, id)) {
     changes.members(workspaceId);
     changes.inbox(workspaceId);

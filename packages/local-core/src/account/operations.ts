@@ -8,13 +8,19 @@ import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
 import { type Arguments, flag, optionalText, text, wholeNumber } from "../input.ts";
 import { endByPerson } from "../sign-in/ended-sign-ins.ts";
+import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
+import type { Services } from "../visited-services/services.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
 import { keepLanguage } from "./person-language.ts";
 
-export function getAccounts({ core, store }: Call): BootstrapData["accounts"] {
+export interface AccountNeeds {
+  readonly services: Services | undefined;
+}
+
+export function getAccounts({ core, store }: Call<AccountNeeds>): BootstrapData["accounts"] {
   const here = store.all<Pick<AccountRow, "id" | "name" | "email">>(
     `SELECT a.id, a.name, a.email FROM sign_ins s JOIN accounts a ON a.id = s.account_id
      GROUP BY a.id ORDER BY min(s.started_at), a.id`,
@@ -36,7 +42,7 @@ export function getAccounts({ core, store }: Call): BootstrapData["accounts"] {
   ];
 }
 
-export function getBootstrap(call: Call): BootstrapData {
+export function getBootstrap(call: Call<AccountNeeds>): BootstrapData {
   const { core, store } = call;
   const account = core.activeAccount;
   const elsewhere = core.services?.active;
@@ -55,10 +61,10 @@ export function getBootstrap(call: Call): BootstrapData {
   };
 }
 
-export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = async (
-  { core },
-  args,
-) => {
+export const startBrowserSignIn: LastingCommand<
+  "auth.startBrowserSignIn",
+  AccountNeeds & { signIn: SignIn }
+> = async ({ core }, args) => {
   const invitation = optionalText(args, "inviteCode");
   const code = invitation === null ? null : (readInvitation(invitation)?.code ?? null);
   const named = optionalText(args, "origin") ?? ACCOUNT_ORIGIN;
@@ -70,7 +76,7 @@ export const startBrowserSignIn: LastingCommand<"auth.startBrowserSignIn"> = asy
 };
 
 /** Another of those that this person has signed in with, or that kept the way back. */
-export const useAccount: Command<"auth.useAccount"> = (call, args, changes) => {
+export const useAccount: Command<"auth.useAccount", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const key = text(args, "accountKey");
   if (!isSignedIn(call, key) && !core.services?.comeBackTo(key)) notFound("The account");
@@ -90,7 +96,7 @@ export const setPendingInviteCode: Command<"auth.setPendingInviteCode"> = (
   return { code };
 };
 
-export const checkInviteCode: LastingCommand<"auth.checkInviteCode"> = async (
+export const checkInviteCode: LastingCommand<"auth.checkInviteCode", AccountNeeds> = async (
   { core, store },
   args,
 ) => {
@@ -102,13 +108,13 @@ export const checkInviteCode: LastingCommand<"auth.checkInviteCode"> = async (
 };
 
 /** Nobody need be signed in at this computer itself. */
-const leavingOf = (call: Call, args: Arguments): string =>
+const leavingOf = (call: Call<AccountNeeds>, args: Arguments): string =>
   optionalText(args, "accountKey") ?? (call.accountKey || call.account.id);
 
-export const hasUnsent: Query<"auth.hasUnsent"> = (call, args) =>
+export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) =>
   call.core.services?.hasUnsent(leavingOf(call, args)) ?? false;
 
-export const signOut: Command<"auth.signOut"> = (call, args, changes) => {
+export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const leaving = leavingOf(call, args);
   if (core.services?.has(leaving)) {
@@ -129,7 +135,7 @@ function isSignedIn({ store }: Call, accountId: string): boolean {
 }
 
 /** Its data stays. Another account that is signed in takes its place. */
-export function endSignIns(call: Call, accountId: string, changes: Changes): void {
+export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes: Changes): void {
   const { core, store, caller } = call;
   const own = "SELECT handle FROM sign_ins WHERE account_id = ?";
   const signIns = store.values<string>(own, accountId);
@@ -142,7 +148,11 @@ export function endSignIns(call: Call, accountId: string, changes: Changes): voi
 }
 
 /** A service only wants to know in which language it speaks to the person. */
-export const setAppearance: Command<"settings.setAppearance"> = (call, args, changes) => {
+export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
+  call,
+  args,
+  changes,
+) => {
   const { core, store } = call;
   const { preferences } = core;
   if (!call.caller.isHere) {

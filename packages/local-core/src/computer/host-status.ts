@@ -1,11 +1,12 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { installId, isPaused } from "./installation.ts";
+import type { KeepAwake } from "./keep-awake.ts";
 import type { LinkRow } from "./linked-computers.ts";
 
 /** How this computer stands to a workspace, which may be here or at a service. */
 export function hostStatusIn(
-  core: LocalCore,
+  core: CoreWith<{ awake: KeepAwake }>,
   workspaceId: string,
   link: Pick<LinkRow, "id"> | undefined,
 ): HostStatus {

@@ -14,6 +14,7 @@ import { leads, roleIn } from "../workspace/access.ts";
 import { accessOf } from "./access.ts";
 import { agentsHome } from "./agents-home.ts";
 import { installId, isPaused } from "./installation.ts";
+import type { LocalPrograms } from "./programs.ts";
 
 export interface LinkRow {
   readonly id: string;
@@ -68,7 +69,10 @@ function agentsOn(store: Store, linkId: string): number {
   return store.value<number>("SELECT count(*) FROM agents WHERE computer_id = ?", linkId) ?? 0;
 }
 
-export function computerRecord({ core, store, account }: Call, link: LinkRow): ComputerRecord {
+export function computerRecord(
+  { core, store, account }: Call<{ programs: LocalPrograms }>,
+  link: LinkRow,
+): ComputerRecord {
   const isOnline = !isPaused(core);
   const isOwner = link.account_id === account.id;
   const canChange = mayChange(store, link, account.id);
@@ -103,7 +107,7 @@ export function computerRecord({ core, store, account }: Call, link: LinkRow): C
 
 /** Linking again changes nothing. */
 export function linkComputer(
-  { core, store, account }: Call,
+  { core, store, account }: Call<{ programs: LocalPrograms }>,
   workspaceId: string,
   changes: Changes,
 ): void {

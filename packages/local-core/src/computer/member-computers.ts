@@ -8,7 +8,7 @@ import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Caller } from "../caller.ts";
 import { takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { mostOfOne } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
@@ -16,6 +16,7 @@ import type { Store } from "../store/store.ts";
 import { askerOf, isAskedByPerson } from "../teammates/asker.ts";
 import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
+import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { clearName } from "../workspace/clear-name.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -48,9 +49,9 @@ export class MemberComputers {
   readonly works = new Map<string, MemberWork>();
   readonly #startsUntil = performance.now() + START_MS + PATIENCE_MS;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<{ questions: OpenQuestions }>;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<{ questions: OpenQuestions }>) {
     this.#core = core;
   }
 

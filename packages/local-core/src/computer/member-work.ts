@@ -11,12 +11,13 @@ import {
   type Step,
   type TroubleKind,
 } from "@orvane/agent-host";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { record, text } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import { decideElsewhere, endApproval } from "../teammates/approvals.ts";
 import { MOST_MADE, MOST_MADE_BYTES } from "../teammates/minds/new-files.ts";
+import type { OpenQuestions } from "../teammates/open-questions.ts";
 import type { ComputerWish } from "../teammates/wish.ts";
 import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
 
@@ -38,11 +39,11 @@ export class MemberWork {
   #isBegun = false;
   #lastNumber = 0;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<{ questions: OpenQuestions }>;
   readonly order: WorkOrder;
   readonly #owner: Owner;
 
-  constructor(core: LocalCore, order: WorkOrder, owner: Owner) {
+  constructor(core: CoreWith<{ questions: OpenQuestions }>, order: WorkOrder, owner: Owner) {
     this.#core = core;
     this.order = order;
     this.#owner = owner;

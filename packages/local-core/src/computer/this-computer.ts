@@ -4,6 +4,7 @@
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
+import type { ModelServers } from "@orvane/model-servers";
 import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { revealOutside } from "../../../../scripts/open-outside.mjs";
 import { accountById } from "../account/accounts.ts";
@@ -11,13 +12,18 @@ import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, type Given, optionalText, text } from "../input.ts";
-import { answerAllowed } from "../teammates/decisions.ts";
-import { endGoneQuestions } from "../teammates/unanswered.ts";
+import type { AskNeeds } from "../teammates/approvals.ts";
+import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
+import type { Teammates } from "../teammates/teammates.ts";
+import type { Turns } from "../teammates/turns.ts";
+import { endGoneQuestions, type UnansweredNeeds } from "../teammates/unanswered.ts";
+import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { activeWorkspaceOf } from "../workspace/shell.ts";
 import { accessFrom, accessOf, flagsOf, setAccess } from "./access.ts";
 import { hostStatusIn } from "./host-status.ts";
 import { installId, isPaused } from "./installation.ts";
+import type { KeepAwake } from "./keep-awake.ts";
 import {
   linkComputer,
   linkOf,
@@ -25,15 +31,20 @@ import {
   unlinkComputer,
   workspacesWithComputerOf,
 } from "./linked-computers.ts";
+import type { LocalPrograms } from "./programs.ts";
 
 /** Teammates work with files and commands here, and never with the screen. */
 export const screenMissing = (): never =>
   fail("not_found", "host_not_running", "Agents can't use the screen of this computer");
 
-const statusOf = ({ core, store }: Pick<Call, "core" | "store">, workspaceId: string) =>
+export interface HostNeeds {
+  readonly awake: KeepAwake;
+}
+
+const statusOf = ({ core, store }: Pick<Call<HostNeeds>, "core" | "store">, workspaceId: string) =>
   hostStatusIn(core, workspaceId, linkOf(store, workspaceId));
 
-export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, changes) => {
+export const setKeepAwake: Command<"host.setKeepAwakeOnAc", HostNeeds> = (call, args, changes) => {
   const { awake } = call.core;
   if (awake.isOn === null) fail("not_found", "host_not_running", "This system can't be kept awake");
   awake.set(flag(args, "enabled") === true);
@@ -41,7 +52,7 @@ export const setKeepAwake: Command<"host.setKeepAwakeOnAc"> = (call, args, chang
   tellHost(call, text(args, "workspaceId"), changes);
 };
 
-export const hostStatus: Query<"host.getStatus"> = (call, args) =>
+export const hostStatus: Query<"host.getStatus", HostNeeds> = (call, args) =>
   statusOf(
     call,
     optionalText(args, "workspaceId") ?? activeWorkspaceOf(call.store, call.account.id),
@@ -60,7 +71,10 @@ export const connectPrompt: Query<"host.getConnectPrompt"> = ({ store, account }
   };
 };
 
-export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) => {
+export const connectSpace: Command<
+  "host.connectSpace",
+  HostNeeds & { programs: LocalPrograms; teammates: Teammates }
+> = (call, args, changes) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(call.store, workspaceId, call.account.id);
   linkComputer(call, workspaceId, changes);
@@ -68,7 +82,13 @@ export const connectSpace: Command<"host.connectSpace"> = (call, args, changes) 
   tellHost(call, workspaceId, changes);
 };
 
-export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, changes) => {
+type UnlinkNeeds = AskNeeds & UnansweredNeeds & { readonly programs: LocalPrograms };
+
+export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & UnlinkNeeds> = (
+  call,
+  args,
+  changes,
+) => {
   const workspaceId = text(args, "workspaceId");
   const found = linkOf(call.store, workspaceId) ?? notFound("The computer");
   disconnect(call, found.id, changes);
@@ -76,14 +96,14 @@ export const disconnectSpace: Command<"host.disconnectSpace"> = (call, args, cha
 };
 
 /** What runs there ends, and nothing is allowed ahead for whoever connects it again. */
-export function disconnect(call: Call, id: string, changes: Changes): void {
+export function disconnect(call: Call<UnlinkNeeds>, id: string, changes: Changes): void {
   const link = linkToChange(call, id);
   unlinkComputer(call, link, changes);
   changes.afterwards(() => call.core.programs.endLink(link.workspace_id));
   endGoneQuestions(call.core, link.account_id, changes);
 }
 
-export function tellHost(call: Call, workspaceId: string, changes: Changes): void {
+export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Changes): void {
   if (!call.caller.isHere) return;
   changes.tell("host", "host_status_changed", statusOf(call, workspaceId));
   tellComputer(call, changes);
@@ -123,7 +143,16 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
   return { client_id: id, ...facts, connecting: false, paused, can_use_screen: false };
 }
 
-export const setPaused: Command<"computer.setPaused"> = (call, args, changes) => {
+export const setPaused: Command<
+  "computer.setPaused",
+  HostNeeds &
+    DecisionNeeds & {
+      programs: LocalPrograms;
+      services: Services | undefined;
+      teammates: Teammates;
+      turns: Turns;
+    }
+> = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   // Whoever has switched it goes on, though another account may have the window by now.
   const account = accountById(call.store, call.accountKey);
@@ -141,7 +170,7 @@ export const setPaused: Command<"computer.setPaused"> = (call, args, changes) =>
 
 /** What isn't named stays as it is. */
 export function setComputerFlags(
-  call: Call,
+  call: Call<DecisionNeeds>,
   args: Given<Record<"auto_allow_read" | "auto_allow_all" | "screen_enabled", boolean>>,
   changes: Changes,
 ): void {
@@ -171,7 +200,9 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   return {};
 };
 
-export const findModels: LastingCommand<"host.findModels"> = async ({ core }) => {
+export const findModels: LastingCommand<"host.findModels", { models: ModelServers }> = async ({
+  core,
+}) => {
   await core.models.search();
   return {};
 };

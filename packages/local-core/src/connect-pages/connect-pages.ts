@@ -18,6 +18,7 @@ import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
+import type { Services } from "../visited-services/services.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
 import { connectTexts } from "./texts.ts";
 
@@ -29,7 +30,12 @@ interface Visit extends ConnectionReason {
   readonly workspaceId: string;
 }
 
-export const openConnectPage: LastingCommand<"connectors.openPage"> = async (
+interface PageNeeds {
+  readonly connectPages: ConnectPages;
+  readonly services: Services | undefined;
+}
+
+export const openConnectPage: LastingCommand<"connectors.openPage", PageNeeds> = async (
   { core, accountKey },
   args,
 ) => {

@@ -23,7 +23,7 @@ import type { Call } from "../call.ts";
 import { fail } from "../failure.ts";
 import { type Given, optionalText, text, texts, wholeNumber } from "../input.ts";
 import { findApproval } from "../teammates/approvals.ts";
-import { endRequests, failRequest } from "../teammates/requests.ts";
+import { endRequests, failRequest, type RequestNeeds } from "../teammates/requests.ts";
 import type { RequestWish } from "../teammates/wish.ts";
 import { requireRole } from "../workspace/access.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
@@ -34,7 +34,7 @@ const LONGEST_NAME = 60;
 
 /** Who connects an account, and for which workspace. */
 interface Asked<Fields> {
-  readonly call: Call;
+  readonly call: Call<RequestNeeds>;
   readonly workspaceId: string;
   readonly fields: Given<Fields>;
 }

@@ -7,6 +7,7 @@ import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
+import type { Answering } from "../teammates/answering.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { type ConversationPlace, holdsMessage } from "./access.ts";
@@ -25,7 +26,7 @@ export interface Outgoing {
 }
 
 export function deliver(
-  { core, store, account }: Pick<Call, "core" | "store" | "account">,
+  { core, store, account }: Pick<Call<{ teammates: Answering }>, "core" | "store" | "account">,
   place: ConversationPlace,
   written: Outgoing,
   files: readonly FileRow[],

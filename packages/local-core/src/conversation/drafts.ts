@@ -9,7 +9,7 @@ import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { KeptDraft, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
@@ -42,7 +42,11 @@ export interface WrittenDraft {
   readonly savedAt?: number | undefined;
 }
 
-export const getDraft: Query<"conv.getDraft"> = (call, args) => {
+interface Needs {
+  readonly staged: StagedFiles;
+}
+
+export const getDraft: Query<"conv.getDraft", Needs> = (call, args) => {
   const { core, store, account, caller } = call;
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
@@ -58,7 +62,7 @@ export const getDraft: Query<"conv.getDraft"> = (call, args) => {
   };
 };
 
-export const getDrafts: Query<"drafts.get"> = (call, { accountKey }) => {
+export const getDrafts: Query<"drafts.get", Needs> = (call, { accountKey }) => {
   const { core, store, account } = call;
   return keptDrafts(store, core.staged, account.id, accountKey);
 };
@@ -132,7 +136,7 @@ const changedElsewhere = (store: Store, accountKey: string, streamId: string, co
     computer,
   ) ?? 0;
 
-export const saveDraft: Command<"conv.saveDraft"> = (call, args, changes) => {
+export const saveDraft: Command<"conv.saveDraft", Needs> = (call, args, changes) => {
   const { store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const place = findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
@@ -293,7 +297,7 @@ const noteSaid = (
 
 /** The composer has it, and the inbox the beginning of its text. */
 export function tellDraft(
-  { core, store, account: { id: accountId } }: Call,
+  { core, store, account: { id: accountId } }: Call<Needs>,
   { conversation: { kind, last_seq, workspace_id }, streamId }: ConversationPlace,
   changes: Changes,
   isBegunOrGone = true,
@@ -311,7 +315,7 @@ export function tellDraft(
 
 /** The draft or the files beside it have changed. */
 export const tellComposer = (
-  { store, staged }: LocalCore,
+  { store, staged }: CoreWith<Needs>,
   accountId: string,
   streamId: string,
   changes: Changes,

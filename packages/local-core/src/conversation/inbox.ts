@@ -32,7 +32,7 @@ const TOPIC_PAGE = 50;
 /** The sidebar shows the topics of all agents, most of them in one look. */
 const TOPICS_OF_ALL = 500;
 
-export const open: Query<"inbox.open"> = (
+export const open: Query<"inbox.open", { turns: Turns }> = (
   { core, store, account, caller, windowId },
   args,
 ): InboxSnapshot => {
@@ -224,7 +224,7 @@ export const setPreference: Command<"inbox.setPreference"> = (
   changes.ownInbox(account.id, workspaceId);
 };
 
-export const topics: Query<"conv.topics"> = ({ core, store, account }, args) => {
+export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const agentId = optionalText(args, "agentId");

@@ -7,14 +7,20 @@ import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { CoreFailureError, diskTrouble, notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import type { Store } from "../store/store.ts";
+import type { Answering } from "../teammates/answering.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { tellComposer } from "./drafts.ts";
-import { previewsOf, type StagedFile, whyUnreadable } from "./staged-files.ts";
+import { previewsOf, type StagedFile, type StagedFiles, whyUnreadable } from "./staged-files.ts";
+
+export interface Sending {
+  readonly staged: StagedFiles;
+  readonly teammates: Answering;
+}
 
 interface OutboxRow {
   readonly local_id: string;
@@ -63,7 +69,7 @@ const nextIn = (store: Store, accountId: string, streamId: string) =>
  * have its turn. Nobody has seen a message wait that was posted in the same step.
  */
 export function deliverNext(
-  core: LocalCore,
+  core: CoreWith<Sending>,
   accountId: string,
   place: ConversationPlace,
   changes: Changes,
@@ -91,7 +97,7 @@ const refuse = (store: Store, localId: string, error: CoreError) =>
   store.run("UPDATE outbox SET error = ? WHERE local_id = ?", JSON.stringify(error), localId);
 
 /** A file has been copied, or can't be. A message may have waited for it. */
-export function fileCame(core: LocalCore, file: StagedFile): void {
+export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
   const { account_key: accountId, stream_id: streamId, workspace_id: workspaceId } = file;
   core.change((changes) => tellComposer(core, accountId, streamId, changes));
   if (file.message_id === null) return;
@@ -100,7 +106,7 @@ export function fileCame(core: LocalCore, file: StagedFile): void {
 
 /** What waits there goes, as far as its files have come. */
 function deliverAll(
-  core: LocalCore,
+  core: CoreWith<Sending>,
   accountId: string,
   workspaceId: string,
   streamId: string,
@@ -123,7 +129,7 @@ function deliverAll(
 }
 
 export function outboxOf(
-  { store, staged }: LocalCore,
+  { store, staged }: CoreWith<Pick<Sending, "staged">>,
   streamId: string,
   accountId: string,
 ): OutboxItem[] {
@@ -159,7 +165,7 @@ function rowOf({ store, account }: Call, localId: string): OutboxRow {
   );
 }
 
-export const retryOutbox: Command<"conv.retryOutbox"> = (call, args, changes) => {
+export const retryOutbox: Command<"conv.retryOutbox", Sending> = (call, args, changes) => {
   const { core, store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const { local_id: localId, stream_id: streamId } = rowOf(call, text(args, "localId"));
@@ -170,7 +176,7 @@ export const retryOutbox: Command<"conv.retryOutbox"> = (call, args, changes) =>
   while (deliverNext(core, account.id, place, changes));
 };
 
-export const deleteOutbox: Command<"conv.deleteOutbox"> = (call, args, changes) => {
+export const deleteOutbox: Command<"conv.deleteOutbox", Sending> = (call, args, changes) => {
   const { core, store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const { local_id: localId, stream_id: streamId, error } = rowOf(call, text(args, "localId"));

@@ -7,13 +7,14 @@ import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
 import { type Arguments, flag, optionalText, record, text, texts } from "../input.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import type { Outgoing } from "./delivery.ts";
 import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
-import { deliverNext, isPosted, post } from "./outbox.ts";
+import { deliverNext, isPosted, post, type Sending } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
-export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args) => {
+export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (call, args) => {
   const { core, store, account, caller } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const id = optionalText(args, "messageId") ?? randomUUID();
@@ -69,7 +70,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage"> = async (call, args
 
 /** Files of other computers come beside the message. Gives their names here. */
 async function takeArrivals(
-  { core, account }: Call,
+  { core, account }: Call<Sending>,
   place: WritingPlace,
   sources: readonly Arguments[],
   arrival: string,
@@ -126,7 +127,10 @@ function wentElsewhere(
   return sent !== undefined;
 }
 
-export const stopAnswers: Command<"conv.stopAnswers"> = ({ core, store, account }, args) => {
+export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
+  { core, store, account },
+  args,
+) => {
   const streamId = text(args, "convStreamId");
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));

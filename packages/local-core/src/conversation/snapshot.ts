@@ -11,6 +11,7 @@ import type { Call, Command, Query } from "../call.ts";
 import { text } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { groupWork, previewOf } from "../teammates/previews.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -18,9 +19,14 @@ import { type ConversationPlace, findPlace } from "./access.ts";
 import { groupMeta } from "./group-people.ts";
 import { avatarsOf, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
+import type { ReadWhenSeen } from "./read-when-seen.ts";
+import type { StagedFiles } from "./staged-files.ts";
 import { around, messagesOf, newerThan, withOlder } from "./stretches.ts";
 
-export const open: Query<"conv.open"> = (call, args): ConversationSnapshot => {
+export const open: Query<
+  "conv.open",
+  { readWhenSeen: ReadWhenSeen; staged: StagedFiles; turns: Turns }
+> = (call, args): ConversationSnapshot => {
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;

@@ -2,7 +2,7 @@
 // draft in the composer. Without such a server there is no microphone.
 
 import { readFile, stat } from "node:fs/promises";
-import { ModelTrouble, mostUsageOfSpeech } from "@orvane/model-servers";
+import { type ModelServers, ModelTrouble, mostUsageOfSpeech } from "@orvane/model-servers";
 import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
@@ -12,6 +12,7 @@ import { isOfHouse } from "../house-rules.ts";
 import { optionalText, text } from "../input.ts";
 import { costOf, noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
+import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
 import { BYTES_PER_SECOND, Dictation, joined, waveOf } from "./dictation.ts";
 import { HERE, latestDraft } from "./drafts.ts";
@@ -25,7 +26,13 @@ const COMPRESSED_BYTES_PER_SECOND = 8000;
 /** The ledger's name for it. */
 const SPEECH = "speech";
 
-export const speechCapabilities: Query<"speech.getCapabilities"> = (
+interface Needs {
+  readonly models: ModelServers;
+  readonly recordings: Recordings;
+  readonly reservations: Reservations;
+}
+
+export const speechCapabilities: Query<"speech.getCapabilities", Needs> = (
   { core, store, caller, account },
   args,
 ): SpeechCapabilities => {
@@ -55,7 +62,7 @@ interface Recording {
 export type Recordings = Map<string, Recording>;
 
 /** Sent while it is spoken. */
-export const startSpeech: LastingCommand<"speech.start"> = (call, args) => {
+export const startSpeech: LastingCommand<"speech.start", Needs> = (call, args) => {
   const stop = new AbortController();
   const allowed = allowedTo(call, args, LONGEST_DICTATION_MS, stop.signal);
   const dictation = new Dictation(async (wave) => {
@@ -70,11 +77,11 @@ export const startSpeech: LastingCommand<"speech.start"> = (call, args) => {
   });
 };
 
-export const finishSpeech: Command<"speech.finish"> = ({ core }, args) => {
+export const finishSpeech: Command<"speech.finish", Needs> = ({ core }, args) => {
   core.recordings.get(text(args, "streamId"))?.dictation?.finish();
 };
 
-export const cancelSpeech: Command<"speech.cancel"> = ({ core }, args) => {
+export const cancelSpeech: Command<"speech.cancel", Needs> = ({ core }, args) => {
   const recording = core.recordings.get(text(args, "streamId"));
   if (recording) giveUp(recording);
 };
@@ -85,7 +92,10 @@ export function giveUp({ stop, dictation }: Recording): void {
 }
 
 /** Writes down a recording that is sent as a whole. */
-export const transcribeFile: LastingCommand<"speech.transcribeFile"> = async (call, args) => {
+export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = async (
+  call,
+  args,
+) => {
   const { core, caller, account } = call;
   const requireFit = (size: number) => {
     if (size > MOST_BYTES)
@@ -113,7 +123,7 @@ export const transcribeFile: LastingCommand<"speech.transcribeFile"> = async (ca
 type Asked = Parameters<typeof startSpeech>[1];
 
 function allowedTo(
-  { core, store, account }: Call,
+  { core, store, account }: Call<Needs>,
   args: Asked,
   longestMs: number,
   stopped: AbortSignal,
@@ -137,7 +147,7 @@ function allowedTo(
 }
 
 async function draftFrom(
-  call: Call,
+  call: Call<Needs>,
   args: Asked,
   recording: Recording,
   listen: () => Promise<string>,
@@ -179,7 +189,7 @@ function failWith(error: unknown): never {
 }
 
 async function writeDown(
-  { core, account }: Call,
+  { core, account }: Call<Needs>,
   args: Asked,
   audio: Uint8Array,
   type: string,

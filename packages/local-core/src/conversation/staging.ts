@@ -5,10 +5,15 @@ import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import { findPlace } from "./access.ts";
 import { tellComposer } from "./drafts.ts";
+import type { StagedFiles } from "./staged-files.ts";
 
 interface InConversation {
   readonly workspaceId: string;
   readonly convStreamId: string;
+}
+
+interface Needs {
+  readonly staged: StagedFiles;
 }
 
 /** Also whoever has left a conversation knows nothing of it any more. */
@@ -18,7 +23,7 @@ function placeOf({ store, account }: Call, args: Partial<InConversation>) {
   return { accountKey: account.id, workspaceId, streamId };
 }
 
-export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) => {
+export const stage: LastingCommand<"conv.stageAttachment", Needs> = async (call, args) => {
   const { core, account } = call;
   const place = placeOf(call, args);
   const staged = core.staged.add(place, args.files);
@@ -26,7 +31,10 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
   return staged;
 };
 
-export const retryStaged: LastingCommand<"conv.retryStagedAttachment"> = async (call, args) => {
+export const retryStaged: LastingCommand<"conv.retryStagedAttachment", Needs> = async (
+  call,
+  args,
+) => {
   const { accountKey, streamId } = placeOf(call, args);
   const tried = call.core.staged.retry(accountKey, text(args, "localId"));
   call.core.change((changes) => tellComposer(call.core, accountKey, streamId, changes));
@@ -34,7 +42,11 @@ export const retryStaged: LastingCommand<"conv.retryStagedAttachment"> = async (
   return {};
 };
 
-export const cancelStaged: Command<"conv.cancelStagedAttachment"> = (call, args, changes) => {
+export const cancelStaged: Command<"conv.cancelStagedAttachment", Needs> = (
+  call,
+  args,
+  changes,
+) => {
   const { accountKey, streamId } = placeOf(call, args);
   if (!call.core.staged.takeOut(accountKey, text(args, "localId"))) notFound("The file");
   tellComposer(call.core, accountKey, streamId, changes);

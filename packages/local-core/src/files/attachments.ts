@@ -7,6 +7,7 @@ import { belongsHere, mostOfOne } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentRecord, agentSeenBy } from "../workspace/agents.ts";
 import { groupSeenBy, leadsGroup } from "../workspace/groups.ts";
@@ -17,7 +18,15 @@ import { keepSource } from "./sources.ts";
 const fileHere = ({ core, accountKey }: Call, args: Arguments): FileRow | undefined =>
   core.files.find(text(args, "url"), accountKey);
 
-export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (call, args) => {
+/** Files of services are fetched from there. */
+interface Elsewhere {
+  readonly services: Services | undefined;
+}
+
+export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> = async (
+  call,
+  args,
+) => {
   const { services, files } = call.core;
   const file = fileHere(call, args);
   const use = args.toDrag === true ? "drag" : "open";
@@ -27,7 +36,10 @@ export const localCopy: LastingCommand<"system.quickLookAttachment"> = async (ca
   return { path: await services.localCopy(elsewhere, text(args, "url"), text(args, "name"), use) };
 };
 
-export const download: LastingCommand<"system.downloadAttachment"> = async (call, args) => {
+export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = async (
+  call,
+  args,
+) => {
   const { services, files } = call.core;
   const destination = text(args, "destPath");
   const file = fileHere(call, args);

@@ -1,12 +1,12 @@
 // Lending a model: the core shows the person's browser a page, where they pick a service or name
 // a server of their own. The key goes from there to the core alone.
 
-import { type LentServer, UnreadableSettings } from "@orvane/model-servers";
+import { type LentServer, type ModelServers, UnreadableSettings } from "@orvane/model-servers";
 import type { Done } from "@orvane/protocol/web-routes";
 import { oneTimeSecret, type PageAnswer, type PageRequest } from "../browser-pages/page-server.ts";
 import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { expiredPage, type LendingNote, modelPage, OWN, type Typed } from "./page.ts";
 import { addressOf, serviceAt, serviceNamed } from "./typed-server.ts";
 
@@ -18,9 +18,10 @@ interface Visit {
   readonly keys: Map<string, string>;
 }
 
-export const openModelPage: LastingCommand<"host.openModelPage"> = async ({
-  core,
-}): Promise<Done> => {
+export const openModelPage: LastingCommand<
+  "host.openModelPage",
+  { modelPages: ModelPages }
+> = async ({ core }): Promise<Done> => {
   await core.modelPages.open();
   return {};
 };
@@ -30,9 +31,9 @@ export class ModelPages {
     (request) => this.#answer(request),
     () => this.#expired().html,
   );
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<{ models: ModelServers }>;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<{ models: ModelServers }>) {
     this.#core = core;
   }
 

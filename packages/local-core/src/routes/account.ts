@@ -1,8 +1,8 @@
 // What people ask of their own account: a name, the sign-ins it has, and to delete it.
 
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
-import { closeAccount } from "../account/closing.ts";
-import { endSignIns } from "../account/operations.ts";
+import { type ClosingNeeds, closeAccount } from "../account/closing.ts";
+import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
@@ -41,6 +41,8 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
     owned.filter(({ others }) => others > 0 === hasOthers).map(({ id, name }) => ({ id, name }));
   return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
 }
+
+export type AccountRouteNeeds = AccountNeeds & ClosingNeeds;
 
 export const accountRoutes = {
   "PATCH /api/app/me": ({ call, body, changes }) => {
@@ -114,4 +116,4 @@ export const accountRoutes = {
     endEntryCodes(store, account.email);
     return { code: addEntryCode(store, account.email) };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<AccountRouteNeeds>>;

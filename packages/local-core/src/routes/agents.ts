@@ -1,6 +1,7 @@
 // What people ask of agents: to make and change one, and to read and write its instructions and
 // its memory.
 
+import type { ModelServers } from "@orvane/model-servers";
 import {
   type AgentAssets,
   type AgentRecord,
@@ -10,6 +11,8 @@ import {
 } from "@orvane/protocol/records/agents";
 import { isPaused } from "../computer/installation.ts";
 import { freeFolder, linkOf } from "../computer/linked-computers.ts";
+import type { MemberComputers } from "../computer/member-computers.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { isOfHouse, requireRoomFor } from "../house-rules.ts";
@@ -28,7 +31,8 @@ import { learningsOf } from "../teammates/learnings.ts";
 import { isNote } from "../teammates/minds/memory.ts";
 import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   addAgent,
@@ -41,6 +45,15 @@ import {
 import { storedPicture } from "../workspace/pictures.ts";
 import { usedThisMonth } from "../workspace/spending.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
+
+export interface AgentRouteNeeds extends StopNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+  readonly models: ModelServers;
+  readonly programs: LocalPrograms;
+  readonly tasks: ScheduledTasks;
+}
+
+type AgentRequest = WebRequest<never, AgentRouteNeeds>;
 
 const agentOf = ({ call, params }: WebRequest<"id">): AgentRow =>
   agentSeenBy(call.store, params.id, call.account.id);
@@ -125,7 +138,7 @@ interface WishedPlace {
 }
 
 /** Only who connected a computer puts agents on it. */
-function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace): WishedPlace {
+function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): WishedPlace {
   const program = optionalText(asked, "local_agent_driver") ?? "";
   const { memberComputers } = call.core;
   if (memberComputers) {
@@ -146,7 +159,7 @@ function placeFrom({ call, workspaceId }: WebRequest, asked: AskedPlace): Wished
 
 type AskedPlace = Given<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
 
-function newPlace(request: WebRequest & { readonly body: AskedPlace }, callsign: string) {
+function newPlace(request: AgentRequest & { readonly body: AskedPlace }, callsign: string) {
   const { folder, ...place } = placeFrom(request, request.body);
   return { ...place, folder: folder && freeFolder(folder, callsign) };
 }
@@ -344,4 +357,4 @@ export const agentRoutes = {
       ...(!call.core.config.isShared && { troubles: models.troubles }),
     };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<AgentRouteNeeds>>;

@@ -3,7 +3,7 @@
 import { optionalText } from "../input.ts";
 import type { ApprovalRecords } from "../teammates/approval-cards.ts";
 import { findApproval, readComputerApproval, stopOutliving } from "../teammates/approvals.ts";
-import { decideApproval } from "../teammates/decisions.ts";
+import { type DecisionNeeds, decideApproval } from "../teammates/decisions.ts";
 import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -16,7 +16,12 @@ const read =
 
 const decide =
   <Asked extends Kind>(kind: Asked, isApproved: boolean) =>
-  ({ call, params, body, changes }: WebRequest<"id"> & { body: { remember?: unknown } }) =>
+  ({
+    call,
+    params,
+    body,
+    changes,
+  }: WebRequest<"id", DecisionNeeds> & { body: { remember?: unknown } }) =>
     decideApproval(
       call,
       kind,
@@ -45,4 +50,4 @@ export const approvalRoutes = {
   "GET /api/app/marketplace-approvals/{id}": read("marketplace"),
   "POST /api/app/marketplace-approvals/{id}/approve": decide("marketplace", true),
   "POST /api/app/marketplace-approvals/{id}/reject": decide("marketplace", false),
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<DecisionNeeds>>;

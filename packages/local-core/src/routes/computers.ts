@@ -12,10 +12,20 @@ import {
   linkOf,
   linkToChange,
 } from "../computer/linked-computers.ts";
-import { disconnect, setComputerFlags, tellHost, thisComputer } from "../computer/this-computer.ts";
+import type { MemberComputers } from "../computer/member-computers.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
+import {
+  disconnect,
+  type HostNeeds,
+  setComputerFlags,
+  tellHost,
+  thisComputer,
+} from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, requiredName, text } from "../input.ts";
-import { answerAllowed } from "../teammates/decisions.ts";
+import type { AskNeeds } from "../teammates/approvals.ts";
+import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
+import type { UnansweredNeeds } from "../teammates/unanswered.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -26,12 +36,21 @@ const noBrowser = () => notFound("The browser");
 const NAME_LENGTH = 120;
 const DESCRIPTION_LENGTH = 1000;
 
-function tell({ call, workspaceId, changes }: WebRequest): void {
+function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): void {
   tellHost(call, workspaceId, changes);
 }
 
+export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds, AskNeeds, UnansweredNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+  readonly programs: LocalPrograms;
+}
+
 /** Those that this person connected; without one, everybody's. */
-export function computersIn(call: Call, workspaceId: string, ownerId?: string): ComputerRecord[] {
+export function computersIn(
+  call: Call<Pick<ComputerRouteNeeds, "memberComputers" | "programs">>,
+  workspaceId: string,
+  ownerId?: string,
+): ComputerRecord[] {
   const link = linkOf(call.store, workspaceId);
   const isWanted = link && (ownerId ?? link.account_id) === link.account_id;
   const others = call.core.memberComputers?.of(call, workspaceId, ownerId) ?? [];
@@ -130,7 +149,7 @@ export const computerRoutes = {
   "PUT /api/app/me/browsers/{id}/auto-allow": noBrowser,
   "DELETE /api/app/me/browsers/{id}/sites": noBrowser,
   "DELETE /api/app/me/browsers/{id}": noBrowser,
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<ComputerRouteNeeds>>;
 
 /** Whoever leads the workspace may rename a computer, but not say what runs on it. */
 function requireOwner({ account }: Pick<Call, "account">, link: LinkRow): void {

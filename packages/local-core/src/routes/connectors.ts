@@ -18,18 +18,24 @@ import { findApproval, openQuestions, openRequest } from "../teammates/approvals
 import { cancelRequest } from "../teammates/decisions.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
 import { wishFor } from "../teammates/offered-tools.ts";
+import type { RequestNeeds } from "../teammates/requests.ts";
 import { personLocale } from "../teammates/spoken/person-locale.ts";
+import type { TeammateTools } from "../teammates/tools.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
-const accountsOf = ({ call, workspaceId }: Omit<WebRequest, "changes">) =>
+const accountsOf = ({ call, workspaceId }: Omit<WebRequest<never, RequestNeeds>, "changes">) =>
   call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
 
-const ownAccount = (request: Omit<WebRequest<"id">, "changes">): Account =>
+const ownAccount = (request: Omit<WebRequest<"id", RequestNeeds>, "changes">): Account =>
   accountsOf(request).find(({ id }) => id === request.params.id) ?? notFound("The account");
+
+export interface ConnectorRouteNeeds extends RequestNeeds {
+  readonly tools: TeammateTools;
+}
 
 export const connectorRoutes = {
   "GET /api/app/connectors": ({ call }) => {
@@ -99,7 +105,7 @@ export const connectorRoutes = {
   "POST /api/app/connection/finish": {
     lasts: ({ body: fields, ...request }) => finishConnection({ ...request, fields }),
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
 
 /** What a server calls itself could be anybody's name: its host stands below it. */
 function serverRecord({ connector, title, toldName, address }: Account): ConnectorServer {

@@ -13,7 +13,7 @@ import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, type Given, optionalName, optionalText, requiredName, texts } from "../input.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import { takeBackGrantsIn } from "../teammates/grants.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import {
@@ -229,4 +229,4 @@ export const groupRoutes = {
     tell(request, group);
     return {};
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<StopNeeds>>;

@@ -6,7 +6,7 @@ import type {
 import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
 import { missedAt, OPEN } from "../teammates/scheduled-runs.ts";
-import type { TaskRow } from "../teammates/scheduled-tasks.ts";
+import type { ScheduledTasks, TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -120,4 +120,4 @@ export const scheduledTaskRoutes = {
       has_more: runs.length > MOST_RUNS,
     };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<{ tasks: ScheduledTasks }>>;

@@ -1,7 +1,7 @@
 // A person's conversations with agents. Only their owner can delete them.
 
 import { notFound } from "../failure.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { WebHandlers } from "./web-request.ts";
 
 export const sessionRoutes = {
@@ -22,4 +22,4 @@ export const sessionRoutes = {
     changes.noticesOver([call.account.id], workspaceId, streamId);
     return {};
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<StopNeeds>>;

@@ -11,8 +11,8 @@ import type { Changes } from "../changes.ts";
 import type { Given } from "../input.ts";
 
 /** A request whose path has these identifiers. */
-export interface WebRequest<Id extends string = never> {
-  readonly call: Call;
+export interface WebRequest<Id extends string = never, Needs = unknown> {
+  readonly call: Call<Needs>;
   /** Checked: the account belongs to it. "" when the request named none. */
   readonly workspaceId: string;
   readonly params: Readonly<Record<Id, string>>;
@@ -24,19 +24,21 @@ type Sent<Name extends WebRouteName, Key extends "query" | "body"> =
     ? Given<NonNullable<Fields>>
     : never;
 
-type RequestTo<Name extends WebRouteName> = WebRequest<keyof RouteParams<Name>> & {
+type RequestTo<Name extends WebRouteName, Needs> = WebRequest<keyof RouteParams<Name>, Needs> & {
   readonly query: Sent<Name, "query">;
   readonly body: Sent<Name, "body">;
 };
 
 /** One that lasts waits for programs, and makes its own transactions. */
-type WebHandler<Name extends WebRouteName> =
-  | ((request: RequestTo<Name>) => RouteAnswer<Name>)
+type WebHandler<Name extends WebRouteName, Needs> =
+  | ((request: RequestTo<Name, Needs>) => RouteAnswer<Name>)
   | {
-      readonly lasts: (request: Omit<RequestTo<Name>, "changes">) => Promise<RouteAnswer<Name>>;
+      readonly lasts: (
+        request: Omit<RequestTo<Name, Needs>, "changes">,
+      ) => Promise<RouteAnswer<Name>>;
     };
 
-/** The routes with what answers them. */
-export type WebHandlers = {
-  readonly [Name in WebRouteName]: WebHandler<Name>;
+/** The routes with what answers them, which names the services that it touches. */
+export type WebHandlers<Needs = unknown> = {
+  readonly [Name in WebRouteName]: WebHandler<Name, Needs>;
 };

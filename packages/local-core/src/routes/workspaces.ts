@@ -1,6 +1,8 @@
 // What people ask of workspaces: to make and change one, to invite to it, and what its members
 // may do.
 
+import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { MemberView } from "@orvane/protocol/records/members";
 import { LONGEST_WORKSPACE_NAME, type Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
@@ -9,7 +11,8 @@ import { fail, notFound } from "../failure.ts";
 import { isOfHouse, mayMakeWorkspaces, noteDeparture } from "../house-rules.ts";
 import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { addInvite, invitesOf, joinsOf, revokeInvites } from "../workspace/invites.ts";
@@ -18,7 +21,7 @@ import { memberOf, membersOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
-import { computersIn } from "./computers.ts";
+import { type ComputerRouteNeeds, computersIn } from "./computers.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 /** The workspace that the path names, when the account's role there is one of these. */
@@ -42,6 +45,14 @@ function tellMembers({ changes }: WebRequest, workspaceId: string, userId: strin
 /** Those that somebody lent to a workspace are theirs alone again once they have left it. */
 function tellComputers({ changes }: WebRequest, userId: string): void {
   changes.tellPerson(userId, "work", "work_changed");
+}
+
+export interface WorkspaceRouteNeeds
+  extends StopNeeds,
+    Pick<ComputerRouteNeeds, "memberComputers" | "programs"> {
+  readonly connectors: Connectors;
+  readonly models: ModelServers;
+  readonly tasks: ScheduledTasks;
 }
 
 export const workspaceRoutes = {
@@ -203,4 +214,4 @@ export const workspaceRoutes = {
       computers: computersIn(call, workspaceId, member.user_id),
     };
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<WorkspaceRouteNeeds>>;

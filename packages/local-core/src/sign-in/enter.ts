@@ -1,12 +1,12 @@
 // Whoever signs in has an account, a workspace, and a sign-in that can be ended.
 
 import { randomUUID } from "node:crypto";
+import type { ModelServers } from "@orvane/model-servers";
 import { nameFrom } from "@orvane/protocol/names";
 import type { JoinedPlace } from "@orvane/protocol/records/members";
 import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { mayMakeWorkspaces } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
@@ -28,7 +28,7 @@ export interface NewSignIn {
 }
 
 export function enter(
-  core: LocalCore,
+  core: CoreWith<{ models: ModelServers }>,
   { name, email }: Person,
   { device, inviteCode, secret, address, language }: NewSignIn,
   changes: Changes,

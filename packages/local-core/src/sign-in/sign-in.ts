@@ -3,6 +3,7 @@
 // that state. Both work once, for ten minutes, and are never logged. Links of
 // invitations lead to the same page, which keeps its address from run to run.
 
+import type { ModelServers } from "@orvane/model-servers";
 import { linkScheme } from "@orvane/protocol/app-links";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { firstNameOf } from "../account/accounts.ts";
@@ -15,7 +16,7 @@ import {
   showInBrowser,
 } from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
 import { deviceName } from "./device.ts";
@@ -65,10 +66,10 @@ export class SignIn {
   /** Where the browser is led that was sent to a service last. */
   #wayOut: { readonly secret: string; readonly address: string } | undefined;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<{ models: ModelServers }>;
   readonly #comeBack: ComeBack;
 
-  constructor(core: LocalCore, comeBack: ComeBack) {
+  constructor(core: CoreWith<{ models: ModelServers }>, comeBack: ComeBack) {
     this.#core = core;
     this.#comeBack = comeBack;
   }

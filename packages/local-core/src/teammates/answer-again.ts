@@ -10,13 +10,15 @@ import { failureIn } from "../conversation/plain-text.ts";
 import { notFound } from "../failure.ts";
 import { optionalText, text } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
+import type { Answering } from "./answering.ts";
 import { headings } from "./minds/alone-with-owner.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
+import type { Turns } from "./turns.ts";
 
-export const answerAgain: Command<"conv.answerAgain"> = (
-  { core, store, account },
-  args,
-  changes,
-) => {
+export const answerAgain: Command<
+  "conv.answerAgain",
+  { readonly tasks: ScheduledTasks; readonly teammates: Answering; readonly turns: Turns }
+> = ({ core, store, account }, args, changes) => {
   const streamId = text(args, "convStreamId");
   const place = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const { id, kind, agent_id: agentId } = place.conversation;

@@ -5,19 +5,23 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { MessageRow } from "../store/rows.ts";
 import { roleIn } from "../workspace/access.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
-import { askApproval } from "./approvals.ts";
+import { type AskNeeds, askApproval } from "./approvals.ts";
 import { askerOf, keeperOf, personOf } from "./asker.ts";
 import { questionOf } from "./deeds.ts";
 import { keepUses } from "./minds/tool-uses.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
+import type { TeammateTools } from "./tools.ts";
 import type { Turn } from "./turns.ts";
 
+export type AnswerNeeds = AskNeeds & { tasks: ScheduledTasks; tools: TeammateTools };
+
 export function leaveAnswer(
-  core: LocalCore,
+  core: CoreWith<AnswerNeeds>,
   turn: Turn,
   reply: Reply,
   changes: Changes,
@@ -60,7 +64,7 @@ export function leaveAnswer(
 }
 
 /** Says below an answer to a group why it broke off. */
-export function leaveError(core: LocalCore, turn: Turn, reply: Reply): MessageRow {
+export function leaveError(core: CoreWith<AnswerNeeds>, turn: Turn, reply: Reply): MessageRow {
   const { place, agent } = turn;
   const { error, recoveryHint } = reply;
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
@@ -68,7 +72,12 @@ export function leaveError(core: LocalCore, turn: Turn, reply: Reply): MessageRo
   return addMessage(core.store, place, { author, body, now: Date.now() });
 }
 
-function askWish(core: LocalCore, turn: Turn, reply: Reply, changes: Changes): MessageBlock[] {
+function askWish(
+  core: CoreWith<AnswerNeeds>,
+  turn: Turn,
+  reply: Reply,
+  changes: Changes,
+): MessageBlock[] {
   const { wish } = reply;
   const { place, agent } = turn;
   const { conversation, streamId } = place;

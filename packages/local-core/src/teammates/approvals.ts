@@ -2,6 +2,7 @@
 // nobody answers lapses.
 
 import { randomUUID } from "node:crypto";
+import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
   ComputerApproval,
@@ -13,8 +14,7 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -33,7 +33,7 @@ import {
 import { printOf } from "./deeds.ts";
 import type { Asking } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
-import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
+import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import type { Wish } from "./wish.ts";
 
 /** The page in the browser is good for no longer. */
@@ -70,6 +70,11 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly openedAt?: number;
 }
 
+/** What is asked about somebody's account is asked of them. */
+export interface AskNeeds {
+  readonly connectors: Connectors;
+}
+
 export interface Asked {
   readonly id: string;
   /** The card that asks, or tells what is done. */
@@ -80,7 +85,7 @@ export interface Asked {
 
 /** Keeps the question, and gives the card that asks it. */
 export function askApproval(
-  core: LocalCore,
+  core: CoreWith<AskNeeds>,
   { conversation, agent, personId }: Omit<Asking, "ownerId"> & { readonly personId: string },
   wish: Wish,
   streamId: string,
@@ -115,7 +120,7 @@ export function askApproval(
 }
 
 /** The yes has to come from the account's owner, whoever asked the teammate for it. */
-export function ownerOf({ connectors }: LocalCore, wish: Wish, personId: string): string {
+export function ownerOf({ connectors }: AskNeeds, wish: Wish, personId: string): string {
   const accountId = "accountId" in wish ? wish.accountId : undefined;
   const account = accountId === undefined ? undefined : connectors.find(accountId);
   return account ? readOwnerKey(account.owner).personId : personId;
@@ -228,7 +233,11 @@ export function noteStatus<Shown extends ApprovalRecord>(
 }
 
 /** What its owner decided at the computer that it is about. */
-export function decideElsewhere(core: LocalCore, id: string, isAllowed: boolean): void {
+export function decideElsewhere(
+  core: CoreWith<{ questions: OpenQuestions }>,
+  id: string,
+  isAllowed: boolean,
+): void {
   endApproval(core, id, isAllowed ? "running" : "rejected");
   core.questions.tell(id, isAllowed ? "yes" : "no");
 }
@@ -246,7 +255,7 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
 
 /** What was allowed ahead gets its card only when it outlives the answer. */
 export function showOutliving(
-  core: LocalCore,
+  core: CoreWith<AskNeeds>,
   asking: Parameters<typeof askApproval>[1],
   wish: Wish,
   streamId: string,
@@ -275,7 +284,11 @@ export function outliveAnswer(core: CoreBase, id: string): void {
 }
 
 /** Ends the program that does it. */
-export function stopOutliving(call: Call, id: string, changes: Changes): ComputerApproval {
+export function stopOutliving(
+  call: Call<{ questions: OpenQuestions }>,
+  id: string,
+  changes: Changes,
+): ComputerApproval {
   const { row, kept, record } = findApproval(call, "computer", id);
   const { outliving } = call.core.questions;
   const stop = outliving.get(id);

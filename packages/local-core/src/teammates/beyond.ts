@@ -5,19 +5,22 @@
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { timeZoneOf } from "../account/time-zone.ts";
 import { takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { requireRoomForJobs } from "../house-rules.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import { callOf, peopleIn } from "./approval-cards.ts";
 import { MOST_AHEAD } from "./deeds.ts";
-import { colleaguesFor, handOn } from "./errands.ts";
+import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking } from "./grants.ts";
 import { postInGroup } from "./group-posts.ts";
 import { comesOftenADay } from "./schedule.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { writeSharedNote } from "./shared-notes.ts";
 import type { BeyondWish, JobWish, Wish } from "./wish.ts";
+
+export type BeyondNeeds = ErrandNeeds & { readonly tasks: ScheduledTasks };
 
 /** What came of it, for the message that tells of it. */
 interface Deed {
@@ -56,7 +59,7 @@ export function isReachable(store: Store, wish: Wish, ownerId: string): boolean 
 
 /** `made`: files that the answer brings, and that have no key yet. */
 export function goBeyond(
-  core: LocalCore,
+  core: CoreWith<BeyondNeeds>,
   asking: Asking & { readonly question: string },
   wish: BeyondWish,
   made: readonly (FileRow | MadeFile)[],
@@ -75,7 +78,7 @@ export function goBeyond(
   }
 }
 
-function plan(core: LocalCore, asking: Asking, { job, movedId, ends }: JobWish): void {
+function plan(core: CoreWith<BeyondNeeds>, asking: Asking, { job, movedId, ends }: JobWish): void {
   const { agent, conversation, ownerId } = asking;
   if (movedId === undefined) {
     requireRoomForJobs(core, ownerId);

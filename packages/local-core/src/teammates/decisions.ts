@@ -4,8 +4,9 @@ import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
+import type { Answering } from "./answering.ts";
 import type { ApprovalRecords } from "./approval-cards.ts";
 import {
   type ApprovalRow,
@@ -20,9 +21,16 @@ import {
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { keepGrant } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
-import { refusalTaken, refusedUse, speakOn, thinkOn } from "./late-answers.ts";
+import { type GoOnNeeds, refusalTaken, refusedUse, speakOn, thinkOn } from "./late-answers.ts";
 import { inWords } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
+import type { OpenQuestions } from "./open-questions.ts";
+import type { TeammateTools } from "./tools.ts";
+
+export interface DecisionNeeds extends GoOnNeeds {
+  readonly questions: OpenQuestions;
+  readonly tools: TeammateTools;
+}
 
 interface Decision {
   readonly isApproved: boolean;
@@ -31,7 +39,7 @@ interface Decision {
 }
 
 export function decideApproval<Kind extends keyof ApprovalRecords>(
-  call: Call,
+  call: Call<DecisionNeeds>,
   kind: Kind,
   id: string,
   { isApproved, remember }: Decision,
@@ -67,7 +75,7 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
  * What this person's settings have come to allow goes on at their computer. Where nobody waits any more,
  * it may no longer be wanted: that takes a yes of its own.
  */
-export function answerAllowed(call: Call, changes: Changes): void {
+export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void {
   const { core, store, account } = call;
   const open = store.values<string>(
     `SELECT a.id FROM approvals a
@@ -86,7 +94,7 @@ export function answerAllowed(call: Call, changes: Changes): void {
 }
 
 function answer<Kind extends keyof ApprovalRecords>(
-  call: Call,
+  call: Call<DecisionNeeds>,
   { row, kept }: FoundApproval<Kind>,
   isApproved: boolean,
   changes: Changes,
@@ -105,7 +113,7 @@ function answer<Kind extends keyof ApprovalRecords>(
 
 /** Nobody waits for it any more. */
 function takeUpDecision(
-  core: LocalCore,
+  core: CoreWith<DecisionNeeds>,
   row: ApprovalRow,
   kept: Kept,
   isAllowed: boolean,
@@ -139,7 +147,11 @@ function takeUpDecision(
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */
-export function cancelRequest(call: Call, id: string, changes: Changes): ConnectorRequest {
+export function cancelRequest(
+  call: Call<{ teammates: Answering }>,
+  id: string,
+  changes: Changes,
+): ConnectorRequest {
   const { row, kept, record } = findApproval(call, "request", id);
   if (record.status !== "requested" && record.status !== "pending")
     fail("conflict", "connector_request_done", "This request has been answered already");

@@ -9,11 +9,12 @@ import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { attachmentBlock, titleFrom } from "../conversation/message-bodies.ts";
 import { addMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { filesByKeys } from "../files/file-store.ts";
 import type { AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { agentById, mayTalkTo } from "../workspace/agents.ts";
+import type { Answering } from "./answering.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
@@ -21,9 +22,13 @@ import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { ErrandWish } from "./wish.ts";
 
+export interface ErrandNeeds {
+  readonly teammates: Answering;
+}
+
 /** `made`: what the answer itself brings, as far as it is known. */
 export function handOn(
-  core: LocalCore,
+  core: CoreWith<ErrandNeeds>,
   asking: Asking & { readonly question: string },
   { to, message, files }: ErrandWish,
   made: readonly (FileRow | MadeFile)[],
@@ -52,7 +57,7 @@ export function handOn(
  * then on. Somebody who has written to that colleague, or has it try again, looks there by themselves.
  */
 export function tellFailedErrand(
-  core: LocalCore,
+  core: CoreWith<ErrandNeeds>,
   { place, agent, note }: Task,
   changes: Changes,
 ): void {
@@ -94,7 +99,7 @@ export const filesAbove = (store: Store, conversationId: string, approvalId: str
   );
 
 function handTo(
-  core: LocalCore,
+  core: CoreWith<ErrandNeeds>,
   { agent, ownerId, conversation, question }: Parameters<typeof handOn>[1],
   to: AgentRow,
   message: string,

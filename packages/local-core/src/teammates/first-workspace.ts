@@ -2,13 +2,14 @@
 // greeting and the group are marked as new; the rest is there without asking.
 
 import { randomUUID } from "node:crypto";
+import type { ModelServers } from "@orvane/model-servers";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { firstNameOf } from "../account/accounts.ts";
 import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
 import { addMessage, completeMessage } from "../conversation/messages.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
 import { addGroup } from "../workspace/groups.ts";
@@ -29,7 +30,11 @@ import { say } from "./spoken/spoken.ts";
 const MINUTE_MS = 60_000;
 
 /** At their own computer, nobody who is signed in is without a workspace. */
-export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: number): void {
+export function requireWorkspaceOf(
+  core: CoreWith<{ models: ModelServers }>,
+  account: AccountRow,
+  now: number,
+): void {
   const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
   if (belongs !== undefined) return;
   const name = say(personLocale(core, account.id), "first.workspace", {
@@ -40,7 +45,7 @@ export function requireWorkspaceOf(core: LocalCore, account: AccountRow, now: nu
 }
 
 export function furnishWorkspace(
-  core: LocalCore,
+  core: CoreWith<{ models: ModelServers }>,
   workspaceId: string,
   owner: AccountRow,
   now: number,
@@ -87,14 +92,14 @@ class Stage {
   readonly #firstName: string;
   readonly #locale: string;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<{ models: ModelServers }>;
   readonly #workspaceId: string;
   readonly #owner: AccountRow;
   readonly #agents: ReadonlyMap<Script, AgentRow>;
   readonly #now: number;
 
   constructor(
-    core: LocalCore,
+    core: CoreWith<{ models: ModelServers }>,
     workspaceId: string,
     owner: AccountRow,
     agents: ReadonlyMap<Script, AgentRow>,

@@ -2,11 +2,11 @@
 // started anew. What we do ourselves is done then, and the teammate tells of it. Programs and
 // models take it up anew, and go on from there.
 
-import type { ToolUse } from "@orvane/model-servers";
+import type { ModelServers, ToolUse } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import { type Outcome, refusalFor } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
@@ -29,9 +29,14 @@ export const refusedUse = (wish: AskedWish, answer: Verdict): ToolUse => ({
   answer: FAILED + refusalFor(answer),
 });
 
+export interface GoOnNeeds {
+  readonly teammates: Answering;
+  readonly models: ModelServers;
+}
+
 /** What was asked for is done or has failed, and the teammate has told of it. */
 export function goOnAfterDeed(
-  core: LocalCore,
+  core: CoreWith<GoOnNeeds>,
   row: ApprovalRow,
   kept: Kept<ToolWish | BeyondWish>,
   outcome: Outcome,
@@ -50,7 +55,7 @@ const came: Readonly<Record<Outcome, string>> = {
 
 /** Whoever thinks goes on where it asked. */
 export function thinkOn(
-  core: LocalCore,
+  core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId, personId, runId }: Kept,
   wanted: TaskNote,
@@ -65,7 +70,7 @@ export function thinkOn(
 
 /** The teammate goes on where it asked. `runId`: the run of a scheduled job that ends with this. */
 export function speakOn(
-  core: LocalCore,
+  core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId, personId }: Kept,
   reply: Reply,

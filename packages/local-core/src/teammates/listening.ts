@@ -2,11 +2,12 @@
 // spoken with just before, or one who may know the matter and speaks up. What people say to
 // each other is for them.
 
+import type { ModelServers } from "@orvane/model-servers";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ConversationPlace } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -16,6 +17,7 @@ import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { namedIn, withoutQuotes } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
+import type { Turns } from "./turns.ts";
 
 export interface Heard {
   readonly messageId: string;
@@ -38,9 +40,11 @@ interface Asked {
   readonly note: TaskNote | null;
 }
 
+type Needs = { readonly models: ModelServers; readonly turns: Turns };
+
 const nobody: Asked = { agents: [], note: null };
 
-export function agentsAsked(core: LocalCore, place: ConversationPlace, said: Heard): Asked {
+export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, said: Heard): Asked {
   const { store, shownToAll } = core;
   const { conversation, threadRootId } = place;
   if (conversation.kind === "direct") return nobody;
@@ -125,7 +129,7 @@ const MOST_LOOKED_BACK = 20;
  * an answer.
  */
 function partnersOf(
-  { store, turns }: LocalCore,
+  { store, turns }: CoreWith<Needs>,
   { conversation, threadRootId }: ConversationPlace,
   { messageId, personId }: Heard,
 ): readonly string[] {

@@ -1,10 +1,10 @@
 // Which tools of connected servers a teammate may ask for in a conversation: those of
 // the person it talks with, and in a group those that members opened to it.
 
-import type { Account, RemoteTool } from "@orvane/connectors";
+import type { Account, Connectors, RemoteTool } from "@orvane/connectors";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { accountById } from "../account/accounts.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import { ownerKey, readOwnerKey } from "../workspace/owner-key.ts";
 import { accountsAllowedIn } from "./grants.ts";
@@ -22,7 +22,7 @@ export interface OfferedTool {
 const LONGEST_NAME = 64;
 
 export function offeredTools(
-  { connectors, store }: LocalCore,
+  { connectors, store }: CoreWith<{ connectors: Connectors }>,
   conversation: ConversationRow,
   personId: string,
 ): readonly OfferedTool[] {
@@ -41,7 +41,10 @@ export const accountWords = ({ account, owner }: Omit<OfferedTool, "tool">): str
   [owner ? `${owner}'s ${account.title}` : account.title, account.name].filter(Boolean).join(", ");
 
 /** All that the person of this computer connected, with whichever account they are signed in. */
-export function accountsHere({ connectors, store }: LocalCore): readonly Account[] {
+export function accountsHere({
+  connectors,
+  store,
+}: CoreWith<{ connectors: Connectors }>): readonly Account[] {
   const places = store.all<{ readonly workspace_id: string; readonly account_id: string }>(
     `SELECT workspace_id, account_id FROM members
      WHERE account_id IN (SELECT account_id FROM sign_ins) ORDER BY created_at`,

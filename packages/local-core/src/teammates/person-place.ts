@@ -4,10 +4,19 @@
 import { isValidTimeZone } from "@orvane/protocol/time-zones";
 import type { Call, Command } from "../call.ts";
 import type { Changes } from "../changes.ts";
+import type { ReadWhenSeen } from "../conversation/read-when-seen.ts";
 import { fail } from "../failure.ts";
 import { text } from "../input.ts";
+import type { Services } from "../visited-services/services.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
 
-export const setTimeZone: Command<"settings.setTimeZone"> = (call, args, changes) => {
+export interface PlaceNeeds {
+  readonly readWhenSeen: ReadWhenSeen;
+  readonly tasks: ScheduledTasks;
+  readonly services: Services | undefined;
+}
+
+export const setTimeZone: Command<"settings.setTimeZone", PlaceNeeds> = (call, args, changes) => {
   const { tasks, services } = call.core;
   const timeZone = text(args, "timeZone").trim();
   if (!isValidTimeZone(timeZone)) fail("validation", "invalid_argument", "There is no such zone");
@@ -21,7 +30,7 @@ export const setTimeZone: Command<"settings.setTimeZone"> = (call, args, changes
 };
 
 /** A window in front at another computer of theirs no longer means that they read along. */
-function noteComputer({ core, store, account, caller }: Call, changes: Changes): void {
+function noteComputer({ core, store, account, caller }: Call<PlaceNeeds>, changes: Changes): void {
   const { signIn } = caller;
   if (account.last_sign_in === signIn) return;
   store.run("UPDATE accounts SET last_sign_in = ? WHERE id = ?", signIn, account.id);

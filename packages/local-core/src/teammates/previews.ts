@@ -4,8 +4,7 @@
 import type { PendingAgentWork, StreamingPreview } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import type { ConversationPlace } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Draft } from "./minds/mind.ts";
 import { keepDraft } from "./stored-turns.ts";
 import { isUnseen, type Turn, type Turns } from "./turns.ts";
@@ -74,7 +73,9 @@ export function tellWork(
   for (const id of new Set([streamId, conversation.id])) changes.conversationNews(id, { work });
 }
 
-export function showDraft(core: LocalCore, turn: Turn, wanted: Draft): void {
+type PreviewCore = CoreWith<{ turns: Turns }>;
+
+export function showDraft(core: PreviewCore, turn: Turn, wanted: Draft): void {
   // What a program tells of itself meanwhile doesn't change whom it waits for.
   const draft = turn.isAsking ? { reply: wanted.reply, stage: "asking" } : wanted;
   const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
@@ -97,7 +98,7 @@ export function showDraft(core: LocalCore, turn: Turn, wanted: Draft): void {
 }
 
 /** Nothing is said yet: pages see what the teammate is doing. Groups only see that it asks. */
-export function showStage(core: LocalCore, turn: Turn, stage: string): void {
+export function showStage(core: PreviewCore, turn: Turn, stage: string): void {
   const wasAsking = turn.isAsking;
   turn.isAsking = stage === "asking";
   if (turn.place.conversation.kind === "group") {

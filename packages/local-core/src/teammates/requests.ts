@@ -1,11 +1,12 @@
 // What becomes of a teammate's request once the person has been to the browser.
 
-import type { Account } from "@orvane/connectors";
+import type { Account, Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
@@ -17,6 +18,12 @@ import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { RequestWish } from "./wish.ts";
+
+export interface RequestNeeds {
+  readonly connectors: Connectors;
+  readonly teammates: Answering;
+  readonly models: ModelServers;
+}
 
 export function failRequest(core: CoreBase, id: string, reason: string, changes: Changes): void {
   const row = core.store.get<ApprovalRow>(
@@ -34,7 +41,7 @@ export function failRequest(core: CoreBase, id: string, reason: string, changes:
  * it end as well: a conversation hears of it once.
  */
 export function endRequests(
-  core: LocalCore,
+  core: CoreWith<RequestNeeds>,
   account: Account,
   requestId: string | undefined,
   changes: Changes,
@@ -79,7 +86,7 @@ function isMetBy({ accountId, address, connector }: RequestWish, account: Accoun
 }
 
 function tell(
-  core: LocalCore,
+  core: CoreWith<RequestNeeds>,
   row: ApprovalRow,
   kept: Kept<RequestWish>,
   account: Account,
@@ -94,7 +101,7 @@ function tell(
 }
 
 function goOn(
-  core: LocalCore,
+  core: CoreWith<RequestNeeds>,
   { next }: RequestWish,
   account: Account,
   { conversation, ownerId }: ReturnType<typeof askingOf>,

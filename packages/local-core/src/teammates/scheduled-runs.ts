@@ -3,9 +3,10 @@
 // waits or works, no other of that job begins, and what was ended never does.
 
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { type ApprovalRow, type Kept, noteStatus } from "./approvals.ts";
+import type { Turns } from "./turns.ts";
 
 /** A run that was missed never began: its job was still busy, or the application closed. */
 type RunState = "waiting" | "working" | "done" | "failed" | "stopped" | "missed";
@@ -74,7 +75,11 @@ export const questionsOfRuns = (store: Store, taskId: string): readonly Approval
   );
 
 /** Whether a run that began by then waits for its model, which was out of reach all the time. */
-export const waitsSince = ({ store, turns }: LocalCore, taskId: string, time: number): boolean =>
+export const waitsSince = (
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  taskId: string,
+  time: number,
+): boolean =>
   turns.all.some(
     ({ note, draft }) =>
       draft?.stage === "retrying" &&
@@ -87,7 +92,11 @@ export const waitsSince = ({ store, turns }: LocalCore, taskId: string, time: nu
   );
 
 /** Somebody ended the job: its answer stops, and nobody can say yes to what it asked. */
-export function stopRuns({ store, turns }: LocalCore, taskId: string, changes: Changes): void {
+export function stopRuns(
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  taskId: string,
+  changes: Changes,
+): void {
   const ended = new Set(openRuns(store, taskId));
   if (ended.size === 0) return;
   for (const row of questionsOfRuns(store, taskId))
@@ -99,7 +108,7 @@ export function stopRuns({ store, turns }: LocalCore, taskId: string, changes: C
 }
 
 /** Nobody works on them any more, and nobody can say yes to what they asked. */
-export function lostRuns({ store, turns }: LocalCore): readonly number[] {
+export function lostRuns({ store, turns }: CoreWith<{ turns: Turns }>): readonly number[] {
   const held = new Set(turns.all.map(({ note }) => note?.runId));
   return store
     .values<number>(

@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { uptime } from "node:os";
+import type { ModelServers } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
@@ -15,7 +16,7 @@ import { addSession } from "../conversation/beginnings.ts";
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
 import { hasRoomForJobs, mostOfOne } from "../house-rules.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
@@ -52,8 +53,8 @@ import {
   type TaskTimes,
   type When,
 } from "./task-times.ts";
-import type { Turn } from "./turns.ts";
-import { endLateQuestions, endUnanswered } from "./unanswered.ts";
+import type { Turn, Turns } from "./turns.ts";
+import { endLateQuestions, endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whenText } from "./when-text.ts";
 import type { PlannedTask } from "./wish.ts";
 
@@ -106,14 +107,19 @@ function dateFields(at: number, timeZone: string): string {
   return `${minute} ${hour} ${day} ${month} *`;
 }
 
+interface Needs extends UnansweredNeeds {
+  readonly models: ModelServers;
+  readonly turns: Turns;
+}
+
 export class ScheduledTasks {
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
   #lookedAt = Date.now();
   /** This is true after a sleep, until the pages had time to tell where the person is. */
   #isArriving = false;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<Needs>) {
     this.#core = core;
   }
 

@@ -3,13 +3,18 @@
 // agent that was sent away, or in a group that is gone.
 
 import { takesPart } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { type ApprovalRow, askingOf, isElsewhere, type Kept, noteStatus } from "./approvals.ts";
 import { isReachable } from "./beyond.ts";
-import { endUnanswered } from "./unanswered.ts";
+import type { Turns } from "./turns.ts";
+import { endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whyUnwanted } from "./unwanted.ts";
 
-export function stopUnwanted(core: LocalCore): void {
+export interface StopNeeds extends UnansweredNeeds {
+  readonly turns: Turns;
+}
+
+export function stopUnwanted(core: CoreWith<StopNeeds>): void {
   const { store, turns } = core;
   turns.stopUnwanted(store);
   const open = store.all<ApprovalRow>(

@@ -3,6 +3,8 @@
 // everybody else.
 
 import { randomUUID } from "node:crypto";
+import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import { remedyFor } from "@orvane/protocol/answer-troubles";
 import { firstNameOf } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
@@ -17,7 +19,7 @@ import {
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import { markRead } from "../conversation/read-marks.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { hasRoomForJobs } from "../house-rules.ts";
 import { pause } from "../pause.ts";
 import type { AccountRow, AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
@@ -26,6 +28,7 @@ import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
 import { answeredCard, isScriptsCard } from "./answered-card.ts";
+import type { Answering, Matter } from "./answering.ts";
 import { replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { offererOf } from "./answers/offers.ts";
@@ -35,9 +38,9 @@ import { askerOf, personOf } from "./asker.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
 import { tellFailedErrand } from "./errands.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
-import type { AnswerSheet, Mind, Task } from "./minds/mind.ts";
-import { modelMind } from "./minds/model.ts";
-import { programMind } from "./minds/program.ts";
+import type { AnswerSheet, Mind } from "./minds/mind.ts";
+import { type ModelMindNeeds, modelMind } from "./minds/model.ts";
+import { type ProgramMindNeeds, programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
@@ -51,7 +54,7 @@ import { say } from "./spoken/spoken.ts";
 import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { withDeedsTold } from "./told-deeds.ts";
-import { askInTurn } from "./turn-questions.ts";
+import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
@@ -61,24 +64,24 @@ const MINUTES_UNTOLD = 5;
 /** Whoever finds nothing by then is to know why. Without a network, they do. */
 const MOST_MINUTES = 30;
 
+type Needs = ModelMindNeeds &
+  ProgramMindNeeds &
+  QuestionNeeds & { connectors: Connectors; models: ModelServers };
+
 const again =
   "(The person has connected this computer, as you proposed. Go on with what they asked for. What your tools did by then is done.)";
 
-/** What an answer is about: the message that asked for it, and what is to be known beside it. */
-type Matter = Pick<Task, "answersId" | "note">;
-
-export class Teammates {
-  readonly #core: LocalCore;
+export class Teammates implements Answering {
+  readonly #core: CoreWith<Needs>;
   readonly #programMind: Mind;
   readonly #modelMind: Mind;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<Needs>) {
     this.#core = core;
     this.#programMind = programMind(core);
     this.#modelMind = modelMind(core);
   }
 
-  /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: ConversationPlace, heard: Heard, changes: Changes): void {
     const core = this.#core;
     const { agents, note } = agentsAsked(core, place, heard);
@@ -151,7 +154,6 @@ export class Teammates {
       : place;
   }
 
-  /** Says what is known beforehand, at the pace of somebody who writes. */
   speak(
     place: ConversationPlace,
     agent: AgentRow,
@@ -165,7 +167,6 @@ export class Teammates {
     this.#add({ id: randomUUID(), place, agent, reply, ...about }, changes);
   }
 
-  /** Called where the answer isn't known beforehand. */
   think(place: ConversationPlace, agent: AgentRow, about: Matter, changes: Changes): void {
     this.#add({ id: randomUUID(), place, agent, reply: null, ...about }, changes);
   }
@@ -364,7 +365,7 @@ export class Teammates {
  * Of several quick messages, the later ones may all have been there when an answer began. A
  * scheduled job that has its turn in between answers none of them.
  */
-const answeredWith = ({ store, turns }: LocalCore, { place, note: job, heardSeq }: Turn) =>
+const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, heardSeq }: Turn) =>
   turns
     .in(place.conversation.id)
     .filter(
@@ -382,7 +383,7 @@ const answeredWith = ({ store, turns }: LocalCore, { place, note: job, heardSeq 
  * waiting. Of several questions to the same agent, the last one to end tells them, as it may
  * still be answered.
  */
-function isMissed({ turns }: LocalCore, turn: Turn, reply: Reply): boolean {
+function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean {
   const { conversation, streamId } = turn.place;
   if (conversation.kind !== "group" || !turn.stop.signal.aborted || !isEmpty(reply, true))
     return false;

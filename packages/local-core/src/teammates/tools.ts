@@ -10,28 +10,30 @@ import {
   ToolGateway,
 } from "@orvane/connectors";
 import { isOwnConnection } from "../browser-pages/own-connection.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import { titleOf } from "./approval-cards.ts";
 import {
   type ApprovalRow,
+  type AskNeeds,
   askingOf,
   endApproval,
   type Kept,
   noteStatus,
   ownerOf,
 } from "./approvals.ts";
-import { goBeyond } from "./beyond.ts";
+import { type BeyondNeeds, goBeyond } from "./beyond.ts";
 import { questionOf } from "./deeds.ts";
 import { filesAbove } from "./errands.ts";
-import { goOnAfterDeed, speakOn } from "./late-answers.ts";
+import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
 import type { Task } from "./minds/mind.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
+import type { Turns } from "./turns.ts";
 import type { BeyondWish, RequestWish, ToolWish } from "./wish.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
@@ -50,11 +52,13 @@ export interface Called {
 /** Asks, and calls after the yes. `givenUp`: the program waits no longer. */
 export type UseTool = (wish: ToolWish, givenUp: AbortSignal) => Promise<ToolAnswer>;
 
+type Needs = AskNeeds & GoOnNeeds & BeyondNeeds & { readonly turns: Turns };
+
 export class TeammateTools {
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<Needs>;
   readonly #gateway = new ToolGateway(isOwnConnection);
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<Needs>) {
     this.#core = core;
   }
 

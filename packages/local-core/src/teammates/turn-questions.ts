@@ -5,9 +5,8 @@ import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type { Changes } from "../changes.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { LocalCore } from "../core.ts";
-import type { CoreBase } from "../core-base.ts";
-import { leaveAnswer } from "./answer-message.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
+import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import {
   type Asked,
@@ -21,15 +20,17 @@ import { askerOf } from "./asker.ts";
 import { beginDeed, questionOf } from "./deeds.ts";
 import { knownAnswer } from "./known-answer.ts";
 import type { SheetQuestion } from "./minds/mind.ts";
-import type { Verdict } from "./open-questions.ts";
+import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { keepNow, showStage } from "./previews.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
-import type { Turn } from "./turns.ts";
+import type { Turn, Turns } from "./turns.ts";
 import type { AskedWish } from "./wish.ts";
 
+export type QuestionNeeds = AnswerNeeds & { questions: OpenQuestions; turns: Turns };
+
 export async function askInTurn(
-  core: LocalCore,
+  core: CoreWith<QuestionNeeds>,
   turn: Turn,
   question: SheetQuestion,
 ): Promise<Approval> {
@@ -42,7 +43,11 @@ export async function askInTurn(
   return approval;
 }
 
-async function askFor(core: LocalCore, turn: Turn, question: SheetQuestion): Promise<Approval> {
+async function askFor(
+  core: CoreWith<QuestionNeeds>,
+  turn: Turn,
+  question: SheetQuestion,
+): Promise<Approval> {
   const { wish, beginAnew, givenUp } = question;
   const { conversation } = turn.place;
   const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
@@ -102,7 +107,11 @@ function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefi
 }
 
 /** Undefined where there is to be a card. Tools of accounts have one also where nobody is asked. */
-function answerKnown(core: LocalCore, turn: Turn, wish: AskedWish): Approval | undefined {
+function answerKnown(
+  core: CoreWith<QuestionNeeds>,
+  turn: Turn,
+  wish: AskedWish,
+): Approval | undefined {
   const { agent, note, place } = turn;
   const { conversation, streamId } = place;
   const personId = askerOf(core.store, turn) ?? "";
@@ -140,7 +149,7 @@ function answerKnown(core: LocalCore, turn: Turn, wish: AskedWish): Approval | u
  * all there is of it. In a group the question has a place of its own, and the answer none yet.
  */
 function leaveQuestion(
-  core: LocalCore,
+  core: CoreWith<AnswerNeeds>,
   turn: Turn,
   { said, wish }: SheetQuestion,
   changes: Changes,

@@ -5,20 +5,34 @@
 import type { Changes } from "../changes.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
-import { type ApprovalRow, isElsewhere, type Kept, noteStatus } from "./approvals.ts";
+import {
+  type ApprovalRow,
+  type AskNeeds,
+  isElsewhere,
+  type Kept,
+  noteStatus,
+} from "./approvals.ts";
 import { refusedUse, speakOn } from "./late-answers.ts";
-import { QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
+import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
+
+export interface UnansweredNeeds {
+  readonly questions: OpenQuestions;
+  readonly tasks: Pick<ScheduledTasks, "ended">;
+  readonly teammates: Answering;
+}
 
 /** The code of a turn that ended so. Pages have words for it, and offer to try again. */
 const UNANSWERED = "unanswered";
 
 export function endUnanswered(
-  core: LocalCore,
+  core: CoreWith<UnansweredNeeds>,
   row: ApprovalRow,
   why: Extract<Verdict, "late" | "gone">,
   changes: Changes,
@@ -47,7 +61,7 @@ export function endUnanswered(
 }
 
 /** Those that somebody still waits for have a clock of their own. */
-export function endLateQuestions(core: LocalCore, changes: Changes): void {
+export function endLateQuestions(core: CoreWith<UnansweredNeeds>, changes: Changes): void {
   const late = core.store.all<ApprovalRow>(
     "SELECT * FROM approvals WHERE status = 'pending' AND kind <> 'request' AND created_at <= ?",
     Date.now() - QUESTION_LIFETIME_MS,
@@ -57,7 +71,11 @@ export function endLateQuestions(core: LocalCore, changes: Changes): void {
 }
 
 /** Nobody can say yes any more for an account or a computer that was disconnected. */
-export function endGoneQuestions(core: LocalCore, personId: string, changes: Changes): void {
+export function endGoneQuestions(
+  core: CoreWith<UnansweredNeeds & AskNeeds>,
+  personId: string,
+  changes: Changes,
+): void {
   const open = core.store.all<ApprovalRow>(
     `SELECT * FROM approvals
      WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
@@ -66,7 +84,7 @@ export function endGoneQuestions(core: LocalCore, personId: string, changes: Cha
   for (const row of open) if (isGone(core, row)) endUnanswered(core, row, "gone", changes);
 }
 
-function isGone({ store, connectors }: LocalCore, row: ApprovalRow): boolean {
+function isGone({ store, connectors }: CoreWith<AskNeeds>, row: ApprovalRow): boolean {
   const kept = JSON.parse(row.record) as Kept;
   if (kept.wish.kind === "connector") return !connectors.find(kept.wish.accountId);
   if (kept.wish.kind !== "computer" || isElsewhere(kept)) return false;

@@ -5,14 +5,19 @@
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { ComputerRecord, ComputersAnswer } from "@orvane/protocol/records/computers";
 import { installId, isPaused } from "../computer/installation.ts";
-import type { LocalCore } from "../core.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
+import type { CoreWith } from "../core-base.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import { findRoute } from "../routes/find-route.ts";
 import type { LentComputer, LentRow } from "./lent-computer.ts";
 import { deedsOn } from "./lent-deeds.ts";
 
+interface Needs {
+  readonly programs: LocalPrograms;
+}
+
 interface Asked {
-  readonly core: LocalCore;
+  readonly core: CoreWith<Needs>;
   readonly computer: LentComputer;
   readonly context: string;
   readonly name: string;
@@ -34,7 +39,7 @@ const forward = ({ computer: { account }, context, name, args }: Asked) =>
 
 /** Undefined for what is about the workspace alone. */
 export function answerHere(
-  core: LocalCore,
+  core: CoreWith<Needs>,
   computer: LentComputer,
   context: string,
   name: string,
@@ -63,7 +68,7 @@ function isAboutUs(route: string | undefined, asked: Omit<Asked, "body">): boole
 }
 
 /** Answers that come from the service are whole already. */
-async function succeed(core: LocalCore, answer: unknown): Promise<string> {
+async function succeed(core: CoreWith<Needs>, answer: unknown): Promise<string> {
   const data = await answer;
   return typeof data === "string"
     ? data

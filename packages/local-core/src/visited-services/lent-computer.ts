@@ -11,16 +11,17 @@ import type { RouteAnswer, WebRouteName } from "@orvane/protocol/web-routes";
 import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
+import type { KeepAwake } from "../computer/keep-awake.ts";
 import { freeFolder } from "../computer/linked-computers.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { say } from "../teammates/spoken/spoken.ts";
 import { refusal } from "../teammates/tools.ts";
 import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
 import { LentQuestions } from "./lent-questions.ts";
-import { LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
+import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import type { ServiceAccount } from "./service-account.ts";
@@ -34,6 +35,10 @@ export interface LentRow {
   readonly folder: string;
   /** Which of its programs work there, as a list. */
   readonly programs: string;
+}
+
+export interface LendingNeeds extends LentNeeds {
+  readonly awake: KeepAwake;
 }
 
 /** The others wait: whoever asks a hundred things at once doesn't bring the computer down. */
@@ -51,11 +56,11 @@ export class LentComputer {
   #isOffered = false;
   #isClosed = false;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<LendingNeeds>;
   readonly account: ServiceAccount;
 
   constructor(
-    core: LocalCore,
+    core: CoreWith<LendingNeeds>,
     account: ServiceAccount,
     seen: SeenAnswers,
     /** Otherwise the service's notices don't reach its person. */

@@ -13,10 +13,11 @@ import {
   type Step,
   type ToolServer,
 } from "@orvane/agent-host";
-import type { Account, ToolAnswer } from "@orvane/connectors";
+import type { Account, Connectors, ToolAnswer } from "@orvane/connectors";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
 import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
+import type { LocalPrograms } from "../computer/programs.ts";
 import {
   emptyStep,
   readParts,
@@ -25,7 +26,7 @@ import {
   type WorkNews,
   type WorkOrder,
 } from "../computer/work.ts";
-import type { LocalCore } from "../core.ts";
+import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
@@ -35,13 +36,19 @@ import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
 import { withoutOwnName } from "../teammates/names.ts";
 import { accountsHere, toolsOf } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
-import { type Called, refusal } from "../teammates/tools.ts";
+import { type Called, refusal, type TeammateTools } from "../teammates/tools.ts";
 import type { ComputerWish, ToolWish } from "../teammates/wish.ts";
 import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
 import type { Asker, LentQuestions } from "./lent-questions.ts";
 import type { OwnWords } from "./own-words.ts";
 import type { ServiceLink } from "./service-link.ts";
 import { TooMuch } from "./transfers.ts";
+
+export interface LentNeeds {
+  readonly connectors: Connectors;
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
 
 type ToolResult = Pick<Called, "outcome" | "answer">;
 
@@ -110,12 +117,12 @@ export class LentWork {
   #isSending = false;
   #number = 0;
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<LentNeeds>;
   readonly #office: WorkOffice;
   readonly #order: WorkOrder;
   readonly #place: WorkPlace;
 
-  constructor(core: LocalCore, office: WorkOffice, order: WorkOrder, place: WorkPlace) {
+  constructor(core: CoreWith<LentNeeds>, office: WorkOffice, order: WorkOrder, place: WorkPlace) {
     this.#core = core;
     this.#office = office;
     this.#order = order;

@@ -13,16 +13,17 @@ import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret } from "../browser-pages/page-server.ts";
 import type { Changes } from "../changes.ts";
-import type { LocalCore } from "../core.ts";
+import type { StagedFiles } from "../conversation/staged-files.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { CopyUse } from "../files/local-copies.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
-import type { Comer } from "../sign-in/sign-in.ts";
+import type { Comer, SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
-import { LentComputer } from "./lent-computer.ts";
+import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { knownShell, recordOf, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
@@ -42,6 +43,11 @@ interface Attempt {
   readonly endsAt: number;
 }
 
+interface ServiceNeeds extends LendingNeeds {
+  readonly signIn: SignIn;
+  readonly staged: StagedFiles;
+}
+
 export class Services {
   readonly #accounts = new Map<string, ServiceAccount>();
   /** This computer, as each of them knows it. */
@@ -50,9 +56,9 @@ export class Services {
   #attempt: Attempt | undefined;
   #timeZone = localTimeZone();
 
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<ServiceNeeds>;
 
-  constructor(core: LocalCore) {
+  constructor(core: CoreWith<ServiceNeeds>) {
     this.#core = core;
     this.#seen = new SeenAnswers(core.config.v2DataDir);
     const rows = core.store.all<ServiceAccountRow>(

@@ -4,9 +4,10 @@
 
 import { cutText } from "@orvane/protocol/cut-text";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
-import type { LocalCore } from "../../core.ts";
+import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import { accountWords, type OfferedTool, wishFor } from "../offered-tools.ts";
+import type { TeammateTools } from "../tools.ts";
 import type { AskedWish } from "../wish.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
@@ -24,7 +25,12 @@ interface Way {
 }
 
 /** `memory`: how much the model is told of a conversation, in characters. */
-export function accountTools(core: LocalCore, task: Task, way: Way, memory: number): OwnTool[] {
+export function accountTools(
+  core: CoreWith<{ tools: TeammateTools }>,
+  task: Task,
+  way: Way,
+  memory: number,
+): OwnTool[] {
   const user = { ...task, personId: askerOf(core.store, task) ?? "" };
   const use = async (offered: OfferedTool, input: Input) => {
     const wish = wishFor(offered, input);

@@ -2,8 +2,7 @@
 // same person, or to itself at a later time.
 
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import type { LocalCore } from "../../core.ts";
-import type { CoreBase } from "../../core-base.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import { requireRoomForJobs } from "../../house-rules.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
@@ -11,6 +10,7 @@ import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { MOST_FREQUENT_TIMES } from "../beyond.ts";
 import { plainName } from "../names.ts";
 import { comesOftenADay, isFrequent, momentOf, nextTime } from "../schedule.ts";
+import type { ScheduledTasks } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
 import { jobTimes, type Reader, whenText } from "../when-text.ts";
@@ -37,7 +37,11 @@ export const scheduleGuide =
 export const plannedFor = (job: PlannedTask, reader: Reader): string =>
   `${job.title} · ${jobTimes(job, reader, Date.now())}`;
 
-export function scheduling(core: LocalCore, task: Task, beyond: Beyond): OwnTool {
+export function scheduling(
+  core: CoreWith<{ tasks: ScheduledTasks }>,
+  task: Task,
+  beyond: Beyond,
+): OwnTool {
   const { store } = core;
   const keeperId = keeperOf(store, task);
   const timeZone = timeZoneOf(store, keeperId);

@@ -6,11 +6,11 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { readBody } from "../../conversation/messages.ts";
 import { failureIn } from "../../conversation/plain-text.ts";
-import type { LocalCore } from "../../core.ts";
-import type { CoreBase } from "../../core-base.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
+import type { Turns } from "../turns.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { othersTold } from "./colleagues.ts";
 import {
@@ -74,7 +74,7 @@ interface Told {
 }
 
 export async function messagesFor(
-  core: LocalCore,
+  core: CoreWith<{ turns: Turns }>,
   task: Task,
   { memory, hasTools }: { readonly memory: number; readonly hasTools: boolean },
   sumUp: (text: string) => Promise<string>,

@@ -10,16 +10,18 @@ import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf, teammatesFolder } from "../../computer/linked-computers.ts";
+import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
-import type { LocalCore } from "../../core.ts";
+import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
-import { goBeyond, needsYes } from "../beyond.ts";
+import { type BeyondNeeds, goBeyond, needsYes } from "../beyond.ts";
 import { questionOf } from "../deeds.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
+import type { TeammateTools } from "../tools.ts";
 import type { AskedWish, BeyondWish } from "../wish.ts";
 import { accountTools } from "./account-tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
@@ -45,13 +47,18 @@ import {
 } from "./tool-schema.ts";
 import { FAILED, kept, MAYBE_DONE } from "./tool-uses.ts";
 
+export interface ModelToolNeeds extends BeyondNeeds {
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
+
 /** What is found can be read as a whole, as far as there is room. */
 const FOUND_CHARACTERS = 10_000;
 const MOST_READ = 30_000;
 const READ_ON = 300;
 
 export class ModelTools {
-  readonly #core: LocalCore;
+  readonly #core: CoreWith<ModelToolNeeds>;
   readonly #task: Task;
   readonly #sheet: AnswerSheet;
   readonly #draft: AnswerDraft;
@@ -68,7 +75,7 @@ export class ModelTools {
   /** A question, or the first stretch of the same file, tells of this step already. */
   #toldStep: string | undefined;
 
-  constructor(core: LocalCore, task: Task, sheet: AnswerSheet, draft: AnswerDraft) {
+  constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: AnswerSheet, draft: AnswerDraft) {
     this.#core = core;
     this.#task = task;
     this.#sheet = sheet;

@@ -1,20 +1,28 @@
 // Agents whose thinking a model does. It is told everything anew with each question, and
 // keeps nothing of its own but what it writes into its memory.
 
-import { type Model, ModelTrouble, type Talk } from "@orvane/model-servers";
-import type { LocalCore } from "../../core.ts";
+import { type Model, type ModelServers, ModelTrouble, type Talk } from "@orvane/model-servers";
+import type { CoreWith } from "../../core-base.ts";
+import type { Reservations } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { say } from "../spoken/spoken.ts";
+import type { Turns } from "../turns.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
-import { ModelTools } from "./model-tools.ts";
+import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
 import { costOf, noteUse } from "./model-use.ts";
 
-export function modelMind(core: LocalCore): Mind {
+export interface ModelMindNeeds extends ModelToolNeeds {
+  readonly models: ModelServers;
+  readonly reservations: Reservations;
+  readonly turns: Turns;
+}
+
+export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
       const draft = new AnswerDraft(task.agent.callsign);
@@ -42,7 +50,7 @@ export function modelMind(core: LocalCore): Mind {
 }
 
 async function converse(
-  core: LocalCore,
+  core: CoreWith<ModelMindNeeds>,
   task: Task,
   sheet: AnswerSheet,
   draft: AnswerDraft,
@@ -86,7 +94,10 @@ async function converse(
   throw new ModelTrouble("request_too_large", "The question alone is too long for this model");
 }
 
-async function modelFor({ models }: LocalCore, { agent, note }: Task): Promise<Model> {
+async function modelFor(
+  { models }: CoreWith<ModelMindNeeds>,
+  { agent, note }: Task,
+): Promise<Model> {
   const isKnown = models.find(agent.model) !== undefined;
   const search = models.refresh();
   // Servers that don't answer take their time, and this one may be another.
@@ -101,7 +112,12 @@ async function modelFor({ models }: LocalCore, { agent, note }: Task): Promise<M
 
 type Common = Omit<Talk, "messages" | "tools" | "hear"> & Pick<Model, "memory">;
 
-function talkOf(core: LocalCore, task: Task, sheet: AnswerSheet, model: Model): Common {
+function talkOf(
+  core: CoreWith<ModelMindNeeds>,
+  task: Task,
+  sheet: AnswerSheet,
+  model: Model,
+): Common {
   const { agent, place } = task;
   const personId = askerOf(core.store, task);
   const user = {
@@ -127,12 +143,16 @@ function talkOf(core: LocalCore, task: Task, sheet: AnswerSheet, model: Model): 
 }
 
 /** The pages name this level beside "Default". Who may not know of levels is sent none unasked. */
-function usualLevel({ models }: LocalCore, { id, thinks }: Model): string | null {
+function usualLevel({ models }: CoreWith<ModelMindNeeds>, { id, thinks }: Model): string | null {
   if (!thinks) return null;
   return id === models.find(null)?.id ? "low" : "high";
 }
 
-async function sumUp({ models }: LocalCore, talk: Common, text: string): Promise<string> {
+async function sumUp(
+  { models }: CoreWith<ModelMindNeeds>,
+  talk: Common,
+  text: string,
+): Promise<string> {
   const summary = new AnswerDraft("");
   await models.converse({
     ...talk,

@@ -2,12 +2,12 @@
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import type { LocalCore } from "../../core.ts";
+import type { CoreWith } from "../../core-base.ts";
 import type { Store } from "../../store/store.ts";
 import type { ApprovalRow, Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
 import { missedAt, type RunRow } from "../scheduled-runs.ts";
-import type { TaskRow } from "../scheduled-tasks.ts";
+import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { isDone, type When } from "../task-times.ts";
 import type { AskedWish } from "../wish.ts";
@@ -16,7 +16,15 @@ import type { Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
 import { inFewWords, standing } from "./tool-uses.ts";
 
-export function plannedJobs(core: LocalCore, task: Task, beyond: Beyond): OwnTool[] {
+interface PlannedJobNeeds {
+  readonly tasks: ScheduledTasks;
+}
+
+export function plannedJobs(
+  core: CoreWith<PlannedJobNeeds>,
+  task: Task,
+  beyond: Beyond,
+): OwnTool[] {
   const { store } = core;
   const { agent, note } = task;
   const ownerId = askerOf(store, task);

@@ -6,8 +6,8 @@ import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "
 import type { ToolAnswer } from "@orvane/connectors";
 import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
-import type { LocalCore } from "../../core.ts";
-import type { CoreBase } from "../../core-base.ts";
+import type { MemberComputers } from "../../computer/member-computers.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import { pause } from "../../pause.ts";
 import type { Reply } from "../answers/reply.ts";
 import { Approval } from "../approval.ts";
@@ -20,7 +20,7 @@ import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { tooLargeText } from "./new-files.ts";
-import { thisWorkplace, type Workplace } from "./workplace.ts";
+import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
 interface SessionRow {
   readonly program: string;
@@ -54,7 +54,11 @@ const plainCodes: readonly string[] = [
   "content_blocked",
 ];
 
-export function programMind(core: LocalCore): Mind {
+export interface ProgramMindNeeds extends WorkplaceNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+}
+
+export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   const busy = new Map<string, Promise<unknown>>();
   return {
     /** In a group, it may be asked twice at once. A session has one answer at a time. */
@@ -76,7 +80,11 @@ const stopOf = ({ stopped }: AnswerSheet) =>
     stopped.addEventListener("abort", () => resolve(), { once: true }),
   );
 
-async function answerOne(core: LocalCore, task: Task, sheet: AnswerSheet): Promise<Reply> {
+async function answerOne(
+  core: CoreWith<ProgramMindNeeds>,
+  task: Task,
+  sheet: AnswerSheet,
+): Promise<Reply> {
   const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
   const draft = new AnswerDraft(task.agent.callsign, toolNames(core, task));
   sheet.keeps(() => draft.cutOff());
@@ -122,7 +130,7 @@ function sizeOf({ title, input, changes }: Step): number {
 }
 
 async function converse(
-  core: LocalCore,
+  core: CoreWith<WorkplaceNeeds>,
   task: Task,
   place: Workplace,
   sheet: AnswerSheet,
@@ -206,7 +214,7 @@ async function converse(
 }
 
 /** Programs put names before those of our tools, and each its own. */
-function toolNames(core: LocalCore, task: Task) {
+function toolNames(core: CoreWith<WorkplaceNeeds>, task: Task) {
   const personId = askerOf(core.store, task) ?? "";
   const offered = [...core.tools.offered({ ...task, personId })].sort(
     (one, other) => other.name.length - one.name.length,
@@ -226,7 +234,7 @@ interface AwaitedCall {
 
 /** Tools of the person's accounts are called here, and asked about as everything else is. */
 async function useTool(
-  core: LocalCore,
+  core: CoreWith<WorkplaceNeeds>,
   task: Task,
   { sheet, draft }: { readonly sheet: AnswerSheet; readonly draft: AnswerDraft },
   { wish, givenUp, isAwaited }: AwaitedCall,

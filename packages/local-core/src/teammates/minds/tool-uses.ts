@@ -7,11 +7,12 @@
 import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
-import type { LocalCore } from "../../core.ts";
+import type { CoreWith } from "../../core-base.ts";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import type { Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
+import type { Turns } from "../turns.ts";
 import type { AskedWish } from "../wish.ts";
 import type { Task } from "./mind.ts";
 
@@ -228,7 +229,7 @@ export function underWay(store: Store, { place, agent, note, ...task }: Task): s
  * to `heardSeq` don't.
  */
 export function doneBeside(
-  { store, turns }: LocalCore,
+  { store, turns }: CoreWith<{ turns: Turns }>,
   task: Task,
   { heardSeq, most }: { readonly heardSeq: number; readonly most: number },
 ): string {

@@ -4,11 +4,12 @@ import type { AgentSession, PromptPart, Step } from "@orvane/agent-host";
 import { AgentFolder } from "../../computer/agent-folder.ts";
 import { type AskForSettings, agreeToSettings } from "../../computer/folder-settings.ts";
 import { isPaused } from "../../computer/installation.ts";
-import type { LocalCore } from "../../core.ts";
+import type { LocalPrograms } from "../../computer/programs.ts";
+import type { CoreWith } from "../../core-base.ts";
 import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
 import { askerOf } from "../asker.ts";
-import type { UseTool } from "../tools.ts";
+import type { TeammateTools, UseTool } from "../tools.ts";
 import type { ComputerWish } from "../wish.ts";
 import type { Task } from "./mind.ts";
 import type { NewFiles } from "./new-files.ts";
@@ -31,7 +32,12 @@ export interface Workplace {
   made(): NewFiles;
 }
 
-export function thisWorkplace(core: LocalCore, task: Task): Workplace {
+export interface WorkplaceNeeds {
+  readonly programs: LocalPrograms;
+  readonly tools: TeammateTools;
+}
+
+export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workplace {
   const { model, thinking_level: thinkingLevel, program } = task.agent;
   const folder = new AgentFolder(
     task.agent.folder ?? fail("internal", "not_found", "The agent has no folder"),
@@ -57,7 +63,7 @@ export function thisWorkplace(core: LocalCore, task: Task): Workplace {
 }
 
 /** The tools belong to the accounts that the person connected. */
-function toolServersFor(core: LocalCore, task: Task, useTool: UseTool) {
+function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task, useTool: UseTool) {
   const personId = askerOf(core.store, task) ?? "";
   return core.tools.serverFor({ ...task, personId }, useTool);
 }
