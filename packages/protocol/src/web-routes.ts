@@ -62,9 +62,7 @@ interface People {
   readonly user_ids: readonly string[];
 }
 
-/** `workspace`: the request says on whose behalf it goes. */
 interface Route {
-  readonly workspace?: true;
   readonly query?: object;
   readonly body?: object;
   readonly answer: unknown;
@@ -86,49 +84,201 @@ type ConnectionErrors =
 
 type Routes<Table extends Record<string, Route>> = Table;
 
-export type WebRoutes = Routes<{
-  "GET /api/app/activity": {
-    workspace: true;
-    query: { readonly filter: ActivityFilter };
-    answer: ActivityFeed;
-  };
+/** Each request says in which workspace it is made. */
+type WorkspaceRoutes = Routes<{
+  "GET /api/app/activity": { query: { readonly filter: ActivityFilter }; answer: ActivityFeed };
   "POST /api/app/activity/read": {
-    workspace: true;
     body: { readonly filter: ActivityFilter; readonly q: ""; readonly snapshot: number };
     answer: Done;
   };
 
-  "GET /api/app/groups": {
-    workspace: true;
-    answer: { readonly groups: readonly GroupRecord[] };
-  };
+  "GET /api/app/groups": { answer: { readonly groups: readonly GroupRecord[] } };
   "POST /api/app/groups": {
-    workspace: true;
     body: People & { readonly name: string; readonly visibility: GroupVisibility };
     answer: { readonly group: { readonly id: string } };
     errors: "foreign_member" | "computer_not_yours";
   };
-  "PATCH /api/app/groups/{id}": { workspace: true; body: GroupChanges; answer: Done };
-  "DELETE /api/app/groups/{id}": { workspace: true; answer: Done };
+  "PATCH /api/app/groups/{id}": { body: GroupChanges; answer: Done };
+  "DELETE /api/app/groups/{id}": { answer: Done };
   "POST /api/app/groups/{id}/members": {
-    workspace: true;
     body: People;
     answer: Done;
     errors: "foreign_member" | "computer_not_yours";
   };
-  "DELETE /api/app/groups/{id}/members/{memberId}": {
-    workspace: true;
-    answer: Done;
-    errors: "last_member";
-  };
-  "PUT /api/app/groups/{id}/seats/{agentId}": {
-    workspace: true;
-    body: { readonly muted: boolean };
-    answer: Done;
-  };
-  "GET /api/app/groups/{id}/connector-cards": { workspace: true; answer: GroupConnectorCards };
-  "DELETE /api/app/sessions/{id}": { workspace: true; answer: Done };
+  "DELETE /api/app/groups/{id}/members/{memberId}": { answer: Done; errors: "last_member" };
+  "PUT /api/app/groups/{id}/seats/{agentId}": { body: { readonly muted: boolean }; answer: Done };
+  "GET /api/app/groups/{id}/connector-cards": { answer: GroupConnectorCards };
+  "DELETE /api/app/sessions/{id}": { answer: Done };
+  "GET /api/app/views/member/{userId}": { answer: MemberView; errors: "not_found" };
 
+  "POST /api/app/agents": {
+    body: NewAgent;
+    answer: { readonly agent: AgentRecord };
+    errors:
+      | "callsign_taken"
+      | "agent_limit_reached"
+      | "computer_offline"
+      | "computer_capability_missing"
+      | "computer_not_yours";
+  };
+  "GET /api/app/agents/{id}": { answer: { readonly agent: AgentRecord }; errors: "not_found" };
+  "PATCH /api/app/agents/{id}": {
+    body: AgentChanges;
+    answer: Done;
+    errors: "callsign_taken" | "system_agent";
+  };
+  "DELETE /api/app/agents/{id}": { answer: Done; errors: "system_agent" };
+  "GET /api/app/agents/{id}/assets": { answer: AgentAssets };
+  "GET /api/app/agents/{id}/asks": {
+    query: { readonly locale: string };
+    answer: { readonly asks: readonly string[] };
+  };
+  "GET /api/app/agents/{id}/learnings": {
+    answer: { readonly learnings: readonly AgentLearning[] };
+  };
+  "GET /api/app/agents/{id}/resources": { answer: { readonly entries: readonly string[] } };
+  "GET /api/app/agents/{id}/resources/{path...}": { answer: { readonly content: string } };
+  "PUT /api/app/agents/{id}/resources/{path...}": {
+    body: { readonly content: string };
+    answer: Done;
+  };
+  "DELETE /api/app/agents/{id}/resources/{path...}": { answer: Done };
+  "GET /api/app/models": { answer: ModelCatalogue };
+
+  "POST /api/app/agent-marketplace/{id}/use": {
+    body: { readonly locale: string; readonly name: string };
+    answer: { readonly target: MarketplaceTarget };
+    errors: "agent_limit_reached" | "not_found";
+  };
+
+  "GET /api/app/scheduled-tasks?orphaned=true": {
+    answer: { readonly tasks: readonly OrphanedTask[] };
+  };
+  "GET /api/app/scheduled-tasks": {
+    query: { readonly limit: number };
+    answer: { readonly tasks: readonly ScheduledTask[] };
+  };
+  "PATCH /api/app/scheduled-tasks/{id}": {
+    body: { readonly enabled: boolean };
+    answer: Done;
+    errors: "already_run" | "agent_archived";
+  };
+  "POST /api/app/scheduled-tasks/{id}/run": {
+    answer: Done;
+    errors: "already_running" | "agent_archived";
+  };
+  "DELETE /api/app/scheduled-tasks/{id}": { answer: Done };
+  "GET /api/app/scheduled-tasks/{id}/runs": {
+    /** The latest runs; `has_more` tells that there were others before them. */
+    answer: { readonly runs: readonly ScheduledTaskRun[]; readonly has_more?: boolean };
+  };
+
+  "GET /api/app/computers": { answer: ComputersAnswer };
+  "POST /api/app/computers": { answer: PairingDetails & { readonly computer_id: string } };
+  "PATCH /api/app/computers/{id}": {
+    body: Pick<ComputerRecord, "name" | "description" | "logo_url">;
+    answer: Done;
+  };
+  "DELETE /api/app/computers/{id}": { answer: Done };
+  "POST /api/app/computers/{id}/reconnect": { answer: PairingDetails };
+  "POST /api/app/computers/{id}/refresh": { answer: { readonly computer: ComputerRecord } };
+  "POST /api/app/computers/{id}/update": {
+    body: { readonly force: boolean };
+    answer: HostUpdateAnswer;
+    errors: "computer_busy" | "computer_busy_elsewhere";
+  };
+  "PUT /api/app/computers/{id}/auto-allow": { body: { readonly enabled: boolean }; answer: Done };
+  "POST /api/app/computers/{id}/agents": {
+    body: { readonly executable: string };
+    answer: Done;
+    errors: "computer_capability_missing";
+  };
+  "DELETE /api/app/computers/{id}/agents/{agentId}": { answer: Done; errors: "in_use" };
+
+  "GET /api/app/computer-approvals/{id}": { answer: ComputerApproval };
+  "POST /api/app/computer-approvals/{id}/approve": {
+    body?: { readonly remember: "conversation" | "computer" | "always" | "same" };
+    answer: ComputerApproval;
+    errors: "already_decided" | "computer_off";
+  };
+  "POST /api/app/computer-approvals/{id}/reject": {
+    answer: ComputerApproval;
+    errors: "already_decided";
+  };
+  /** Stops what was allowed, and runs on after its answer. */
+  "POST /api/app/computer-approvals/{id}/stop": { answer: ComputerApproval };
+  "GET /api/app/computer-grants": {
+    answer: {
+      readonly grants: readonly ComputerGrant[];
+      /** Only of a computer that is lent to a service's workspace. */
+      readonly deeds?: readonly ComputerDeed[];
+    };
+  };
+  "DELETE /api/app/computer-grants/{id}": { answer: Done };
+  "GET /api/app/connector-approvals/{id}": { answer: ConnectorApproval };
+  "POST /api/app/connector-approvals/{id}/approve": {
+    body?: { readonly remember: "account" | "tool" };
+    answer: ConnectorApproval;
+    errors: "already_decided";
+  };
+  "POST /api/app/connector-approvals/{id}/reject": {
+    answer: ConnectorApproval;
+    errors: "already_decided";
+  };
+  "GET /api/app/connector-requests/{id}": { answer: ConnectorRequest };
+  "POST /api/app/connector-requests/{id}/open": {
+    answer: { readonly url: string; readonly request: ConnectorRequest };
+    errors: "connector_request_done";
+  };
+  "POST /api/app/connector-requests/{id}/cancel": {
+    answer: ConnectorRequest;
+    errors: "connector_request_done";
+  };
+  "POST /api/app/connector-requests/{id}/recheck": { answer: ConnectorRequest };
+  "GET /api/app/marketplace-approvals/{id}": { answer: MarketplaceApproval };
+  "POST /api/app/marketplace-approvals/{id}/approve": {
+    answer: MarketplaceApproval;
+    errors: "already_decided";
+  };
+  "POST /api/app/marketplace-approvals/{id}/reject": {
+    answer: MarketplaceApproval;
+    errors: "already_decided";
+  };
+
+  "GET /api/app/connector-accounts": { answer: { readonly accounts: readonly ConnectorAccount[] } };
+  /** Gone at once; the answer says whether its server could be told as well. */
+  "DELETE /api/app/connector-accounts/{id}": { answer: { readonly told: boolean } };
+  "GET /api/app/connector-servers": { answer: { readonly servers: readonly ConnectorServer[] } };
+  "DELETE /api/app/connector-grants/{id}": { answer: Done };
+  "GET /api/app/connector-tools": { answer: { readonly accounts: readonly AccountWithTools[] } };
+  /** Their own computer has asked the account's owner. */
+  "POST /api/app/connector-accounts/{id}/call": { body: AccountCall; answer: AccountCallAnswer };
+  "GET /api/app/connection": { query: ConnectionReason; answer: ConnectionOffer };
+  "POST /api/app/connection": {
+    body: ConnectionWish;
+    answer: ConnectionBeginning;
+    errors: ConnectionErrors;
+  };
+  /** A state works once, for the sign-in that began with it. */
+  "POST /api/app/connection/finish": {
+    body: ConnectionAnswer;
+    answer: Done;
+    errors: ConnectionErrors;
+  };
+
+  "GET /api/app/billing/ledger": {
+    query: { readonly filter: LedgerFilter; readonly cursor?: string };
+    answer: LedgerPage;
+  };
+  "GET /api/app/billing/members": { answer: BillingMembersPage };
+  "PATCH /api/app/billing/members/{userId}": {
+    body: { readonly monthly_budget_credits: number | null };
+    answer: Done;
+  };
+}>;
+
+/** Of the person, or of a workspace that the path names. */
+type OtherRoutes = Routes<{
   "POST /api/app/workspaces": {
     body: { readonly name: string };
     answer: { readonly workspace: { readonly id: string; readonly name: string } };
@@ -159,60 +309,6 @@ export type WebRoutes = Routes<{
     answer: Done;
     errors: "owner_must_transfer";
   };
-  "GET /api/app/views/member/{userId}": {
-    workspace: true;
-    answer: MemberView;
-    errors: "not_found";
-  };
-
-  "POST /api/app/agents": {
-    workspace: true;
-    body: NewAgent;
-    answer: { readonly agent: AgentRecord };
-    errors:
-      | "callsign_taken"
-      | "agent_limit_reached"
-      | "computer_offline"
-      | "computer_capability_missing"
-      | "computer_not_yours";
-  };
-  "GET /api/app/agents/{id}": {
-    workspace: true;
-    answer: { readonly agent: AgentRecord };
-    errors: "not_found";
-  };
-  "PATCH /api/app/agents/{id}": {
-    workspace: true;
-    body: AgentChanges;
-    answer: Done;
-    errors: "callsign_taken" | "system_agent";
-  };
-  "DELETE /api/app/agents/{id}": { workspace: true; answer: Done; errors: "system_agent" };
-  "GET /api/app/agents/{id}/assets": { workspace: true; answer: AgentAssets };
-  "GET /api/app/agents/{id}/asks": {
-    workspace: true;
-    query: { readonly locale: string };
-    answer: { readonly asks: readonly string[] };
-  };
-  "GET /api/app/agents/{id}/learnings": {
-    workspace: true;
-    answer: { readonly learnings: readonly AgentLearning[] };
-  };
-  "GET /api/app/agents/{id}/resources": {
-    workspace: true;
-    answer: { readonly entries: readonly string[] };
-  };
-  "GET /api/app/agents/{id}/resources/{path...}": {
-    workspace: true;
-    answer: { readonly content: string };
-  };
-  "PUT /api/app/agents/{id}/resources/{path...}": {
-    workspace: true;
-    body: { readonly content: string };
-    answer: Done;
-  };
-  "DELETE /api/app/agents/{id}/resources/{path...}": { workspace: true; answer: Done };
-  "GET /api/app/models": { workspace: true; answer: ModelCatalogue };
 
   "GET /api/app/agent-marketplace/config": { answer: MarketplaceConfig };
   "GET /api/app/agent-marketplace": {
@@ -224,85 +320,8 @@ export type WebRoutes = Routes<{
     };
     answer: MarketplacePage;
   };
-  "POST /api/app/agent-marketplace/{id}/use": {
-    workspace: true;
-    body: { readonly locale: string; readonly name: string };
-    answer: { readonly target: MarketplaceTarget };
-    errors: "agent_limit_reached" | "not_found";
-  };
 
-  "GET /api/app/scheduled-tasks?orphaned=true": {
-    workspace: true;
-    answer: { readonly tasks: readonly OrphanedTask[] };
-  };
-  "GET /api/app/scheduled-tasks": {
-    workspace: true;
-    query: { readonly limit: number };
-    answer: { readonly tasks: readonly ScheduledTask[] };
-  };
-  "PATCH /api/app/scheduled-tasks/{id}": {
-    workspace: true;
-    body: { readonly enabled: boolean };
-    answer: Done;
-    errors: "already_run" | "agent_archived";
-  };
-  "POST /api/app/scheduled-tasks/{id}/run": {
-    workspace: true;
-    answer: Done;
-    errors: "already_running" | "agent_archived";
-  };
-  "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };
-  "GET /api/app/scheduled-tasks/{id}/runs": {
-    workspace: true;
-    /** The latest runs; `has_more` tells that there were others before them. */
-    answer: { readonly runs: readonly ScheduledTaskRun[]; readonly has_more?: boolean };
-  };
-
-  "GET /api/app/computers": {
-    workspace: true;
-    answer: ComputersAnswer;
-  };
-  "POST /api/app/computers": {
-    workspace: true;
-    answer: PairingDetails & { readonly computer_id: string };
-  };
-  "PATCH /api/app/computers/{id}": {
-    workspace: true;
-    body: Pick<ComputerRecord, "name" | "description" | "logo_url">;
-    answer: Done;
-  };
-  "DELETE /api/app/computers/{id}": { workspace: true; answer: Done };
-  "POST /api/app/computers/{id}/reconnect": { workspace: true; answer: PairingDetails };
-  "POST /api/app/computers/{id}/refresh": {
-    workspace: true;
-    answer: { readonly computer: ComputerRecord };
-  };
-  "POST /api/app/computers/{id}/update": {
-    workspace: true;
-    body: { readonly force: boolean };
-    answer: HostUpdateAnswer;
-    errors: "computer_busy" | "computer_busy_elsewhere";
-  };
-  "PUT /api/app/computers/{id}/auto-allow": {
-    workspace: true;
-    body: { readonly enabled: boolean };
-    answer: Done;
-  };
-  "POST /api/app/computers/{id}/agents": {
-    workspace: true;
-    body: { readonly executable: string };
-    answer: Done;
-    errors: "computer_capability_missing";
-  };
-  "DELETE /api/app/computers/{id}/agents/{agentId}": {
-    workspace: true;
-    answer: Done;
-    errors: "in_use";
-  };
-
-  "GET /api/app/me/computers": {
-    answer: { readonly computers: readonly UserComputer[] };
-  };
+  "GET /api/app/me/computers": { answer: { readonly computers: readonly UserComputer[] } };
   "PATCH /api/app/me/computers/{id}": {
     body: Partial<Pick<UserComputer, "auto_allow_read" | "auto_allow_all" | "screen_enabled">>;
     answer: Done;
@@ -314,130 +333,11 @@ export type WebRoutes = Routes<{
       readonly agents_have_browsers?: boolean;
     };
   };
-  "PUT /api/app/me/browsers/{id}/auto-allow": {
-    body: { readonly enabled: boolean };
-    answer: Done;
-  };
-  "DELETE /api/app/me/browsers/{id}/sites": {
-    query: { readonly origin: string };
-    answer: Done;
-  };
+  "PUT /api/app/me/browsers/{id}/auto-allow": { body: { readonly enabled: boolean }; answer: Done };
+  "DELETE /api/app/me/browsers/{id}/sites": { query: { readonly origin: string }; answer: Done };
   "DELETE /api/app/me/browsers/{id}": { answer: Done };
 
-  "GET /api/app/computer-approvals/{id}": { workspace: true; answer: ComputerApproval };
-  "POST /api/app/computer-approvals/{id}/approve": {
-    workspace: true;
-    body?: { readonly remember: "conversation" | "computer" | "always" | "same" };
-    answer: ComputerApproval;
-    errors: "already_decided" | "computer_off";
-  };
-  "POST /api/app/computer-approvals/{id}/reject": {
-    workspace: true;
-    answer: ComputerApproval;
-    errors: "already_decided";
-  };
-  /** Stops what was allowed, and runs on after its answer. */
-  "POST /api/app/computer-approvals/{id}/stop": { workspace: true; answer: ComputerApproval };
-  "GET /api/app/computer-grants": {
-    workspace: true;
-    answer: {
-      readonly grants: readonly ComputerGrant[];
-      /** Only of a computer that is lent to a service's workspace. */
-      readonly deeds?: readonly ComputerDeed[];
-    };
-  };
-  "DELETE /api/app/computer-grants/{id}": { workspace: true; answer: Done };
-  "GET /api/app/connector-approvals/{id}": { workspace: true; answer: ConnectorApproval };
-  "POST /api/app/connector-approvals/{id}/approve": {
-    workspace: true;
-    body?: { readonly remember: "account" | "tool" };
-    answer: ConnectorApproval;
-    errors: "already_decided";
-  };
-  "POST /api/app/connector-approvals/{id}/reject": {
-    workspace: true;
-    answer: ConnectorApproval;
-    errors: "already_decided";
-  };
-  "GET /api/app/connector-requests/{id}": { workspace: true; answer: ConnectorRequest };
-  "POST /api/app/connector-requests/{id}/open": {
-    workspace: true;
-    answer: { readonly url: string; readonly request: ConnectorRequest };
-    errors: "connector_request_done";
-  };
-  "POST /api/app/connector-requests/{id}/cancel": {
-    workspace: true;
-    answer: ConnectorRequest;
-    errors: "connector_request_done";
-  };
-  "POST /api/app/connector-requests/{id}/recheck": { workspace: true; answer: ConnectorRequest };
-  "GET /api/app/marketplace-approvals/{id}": { workspace: true; answer: MarketplaceApproval };
-  "POST /api/app/marketplace-approvals/{id}/approve": {
-    workspace: true;
-    answer: MarketplaceApproval;
-    errors: "already_decided";
-  };
-  "POST /api/app/marketplace-approvals/{id}/reject": {
-    workspace: true;
-    answer: MarketplaceApproval;
-    errors: "already_decided";
-  };
-
   "GET /api/app/connectors": { answer: ConnectorCatalogue };
-  "GET /api/app/connector-accounts": {
-    workspace: true;
-    answer: { readonly accounts: readonly ConnectorAccount[] };
-  };
-  /** Gone at once; the answer says whether its server could be told as well. */
-  "DELETE /api/app/connector-accounts/{id}": {
-    workspace: true;
-    answer: { readonly told: boolean };
-  };
-  "GET /api/app/connector-servers": {
-    workspace: true;
-    answer: { readonly servers: readonly ConnectorServer[] };
-  };
-  "DELETE /api/app/connector-grants/{id}": { workspace: true; answer: Done };
-  "GET /api/app/connector-tools": {
-    workspace: true;
-    answer: { readonly accounts: readonly AccountWithTools[] };
-  };
-  /** Their own computer has asked the account's owner. */
-  "POST /api/app/connector-accounts/{id}/call": {
-    workspace: true;
-    body: AccountCall;
-    answer: AccountCallAnswer;
-  };
-  "GET /api/app/connection": {
-    workspace: true;
-    query: ConnectionReason;
-    answer: ConnectionOffer;
-  };
-  "POST /api/app/connection": {
-    workspace: true;
-    body: ConnectionWish;
-    answer: ConnectionBeginning;
-    errors: ConnectionErrors;
-  };
-  /** A state works once, for the sign-in that began with it. */
-  "POST /api/app/connection/finish": {
-    workspace: true;
-    body: ConnectionAnswer;
-    answer: Done;
-    errors: ConnectionErrors;
-  };
-
-  "GET /api/app/billing/ledger": {
-    workspace: true;
-    query: { readonly filter: LedgerFilter; readonly cursor?: string };
-    answer: LedgerPage;
-  };
-  "GET /api/app/billing/members": { workspace: true; answer: BillingMembersPage };
-  "PATCH /api/app/billing/members/{userId}": {
-    workspace: true;
-    body: { readonly monthly_budget_credits: number | null };
-    answer: Done;
-  };
 
   "PATCH /api/app/me": {
     body: { readonly name?: string; readonly image?: string | null };
@@ -451,6 +351,8 @@ export type WebRoutes = Routes<{
   /** Its link signs whoever has it in to this account, once. Only services have it. */
   "POST /api/auth/sign-in-link": { answer: { readonly code: string } };
 }>;
+
+export interface WebRoutes extends WorkspaceRoutes, OtherRoutes {}
 
 export type WebRouteName = keyof WebRoutes;
 export type ReadRouteName = Extract<WebRouteName, `GET ${string}`>;
@@ -478,7 +380,7 @@ type Part<Name extends WebRouteName, Key extends "query" | "body"> = {
 export type RouteArguments<Name extends WebRouteName> = RouteParams<Name> &
   Part<Name, "query"> &
   Part<Name, "body"> &
-  (WebRoutes[Name] extends { readonly workspace: true }
+  (Name extends keyof WorkspaceRoutes
     ? { readonly workspaceId: string }
     : { readonly workspaceId?: string });
 
