@@ -14,252 +14,78 @@ export interface ShortcutDefinition {
   readonly group?: "common" | "switch" | "global" | "composer" | "message";
 }
 
+type Menu = NonNullable<ShortcutDefinition["menu"]>;
+
+/** The place is the menu that shows the keys, or else where they act. */
+function keys(
+  place: Menu | "input" | "message",
+  chord: string | Pick<ShortcutDefinition, "mac" | "other">,
+  label: string | null,
+  group?: ShortcutDefinition["group"],
+): ShortcutDefinition {
+  const isInMenu = place !== "input" && place !== "message";
+  return {
+    ...(typeof chord === "string" ? { mac: chord, other: chord } : chord),
+    menu: isInMenu ? place : null,
+    scope: !isInMenu ? place : group === "global" ? group : "app",
+    label,
+    ...(group && { group }),
+  };
+}
+
 export const shortcutTable = {
-  commandPalette: {
-    mac: "Mod+K",
-    other: "Mod+K",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.command_palette",
-    group: "common",
-  },
-  new: {
-    mac: "Mod+N",
-    other: "Mod+N",
-    menu: "file",
-    scope: "app",
-    label: "desktop.shortcuts.new",
-    group: "common",
-  },
-  searchMessages: {
-    mac: "Mod+Shift+F",
-    other: "Mod+Shift+F",
-    menu: "edit",
-    scope: "app",
-    label: "desktop.shortcuts.search_messages",
-    group: "common",
-  },
-  findInConversation: {
-    mac: "Mod+F",
-    other: "Mod+F",
-    menu: "edit",
-    scope: "app",
-    label: "desktop.shortcuts.find_in_conversation",
-    group: "common",
-  },
-  findNext: {
-    mac: "Mod+G",
-    other: "F3",
-    menu: "edit",
-    scope: "app",
-    label: "desktop.menu.find_next",
-  },
-  findPrevious: {
-    mac: "Mod+Shift+G",
-    other: "Shift+F3",
-    menu: "edit",
-    scope: "app",
-    label: "desktop.menu.find_previous",
-  },
-  settings: {
-    mac: "Mod+,",
-    other: "Mod+,",
-    menu: "app",
-    scope: "app",
-    label: "common.nav.settings",
-    group: "common",
-  },
-  shortcuts: {
-    mac: "Mod+/",
-    other: "Mod+/",
-    menu: "help",
-    scope: "app",
-    label: "desktop.shortcuts.title",
-    group: "common",
-  },
-  previousConversation: {
-    mac: "Alt+Up",
-    other: "Alt+Up",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.previous_next_conversation",
-    group: "switch",
-  },
-  nextConversation: {
-    mac: "Alt+Down",
-    other: "Alt+Down",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.previous_next_conversation",
-    group: "switch",
-  },
-  previousUnread: {
-    mac: "Alt+Shift+Up",
-    other: "Alt+Shift+Up",
-    menu: "go",
-    scope: "app",
-    label: "desktop.menu.previous_unread",
-  },
-  nextUnread: {
-    mac: "Alt+Shift+Down",
-    other: "Alt+Shift+Down",
-    menu: "go",
-    scope: "app",
-    label: "desktop.menu.next_unread",
-  },
-  back: {
-    mac: "Mod+[",
-    other: "Alt+Left",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.back_forward",
-    group: "switch",
-  },
-  forward: {
-    mac: "Mod+]",
-    other: "Alt+Right",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.back_forward",
-    group: "switch",
-  },
-  goToSpace: {
-    mac: "Mod+1…9",
-    other: "Mod+1…9",
-    menu: "go",
-    scope: "app",
-    label: "desktop.shortcuts.switch_space",
-    group: "switch",
-  },
-  toggleSidebar: {
-    mac: "Mod+B",
-    other: "Mod+B",
-    menu: "view",
-    scope: "app",
-    label: "desktop.menu.toggle_sidebar",
-    group: "switch",
-  },
-  closeWindow: {
-    mac: "Mod+W",
-    other: "Mod+W",
-    menu: "file",
-    scope: "app",
-    label: "desktop.menu.close_window",
-    group: "switch",
-  },
-  quickAsk: {
-    mac: "Mod+Shift+Space",
-    other: "Mod+Shift+Space",
-    menu: "window",
-    scope: "global",
-    label: "desktop.shortcuts.quick_ask",
-    group: "global",
-  },
-  send: {
-    mac: "Enter",
-    other: "Enter",
-    menu: null,
-    scope: "input",
-    label: "desktop.shortcuts.send",
-    group: "composer",
-  },
-  newLine: {
-    mac: "Shift+Enter",
-    other: "Shift+Enter",
-    menu: null,
-    scope: "input",
-    label: "desktop.shortcuts.new_line",
-    group: "composer",
-  },
-  mention: {
-    mac: "Up Down Enter",
-    other: "Up Down Enter",
-    menu: null,
-    scope: "input",
-    label: "desktop.shortcuts.mention",
-    group: "composer",
-  },
-  enterList: {
-    mac: "Shift+Tab",
-    other: "Shift+Tab",
-    menu: null,
-    scope: "input",
-    label: "desktop.shortcuts.enter_list",
-    group: "composer",
-  },
-  mentionSkip: {
-    mac: "Left Right",
-    other: "Left Right",
-    menu: null,
-    scope: "input",
-    label: "desktop.shortcuts.mention_skip",
-  },
-  designGallery: { mac: "Mod+Alt+G", other: "Mod+Alt+G", menu: "view", scope: "app", label: null },
-  messageMove: {
-    mac: "Up Down",
-    other: "Up Down",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_move",
-    group: "message",
-  },
-  messageEnter: {
-    mac: "Enter",
-    other: "Enter",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_enter",
-    group: "message",
-  },
-  messageReply: {
-    mac: "R",
-    other: "R",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_reply",
-    group: "message",
-  },
-  messageQuote: {
-    mac: "Q",
-    other: "Q",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_quote",
-    group: "message",
-  },
-  messageThread: {
-    mac: "T",
-    other: "T",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_thread",
-    group: "message",
-  },
-  messageReact: {
-    mac: "Plus",
-    other: "Plus",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_react",
-    group: "message",
-  },
-  messageCopy: {
-    mac: "Mod+C",
-    other: "Mod+C",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_copy",
-    group: "message",
-  },
-  messageBack: {
-    mac: "Escape Tab",
-    other: "Escape Tab",
-    menu: null,
-    scope: "message",
-    label: "desktop.shortcuts.message_back",
-    group: "message",
-  },
-} as const satisfies Readonly<Record<string, ShortcutDefinition>>;
+  commandPalette: keys("go", "Mod+K", "desktop.shortcuts.command_palette", "common"),
+  new: keys("file", "Mod+N", "desktop.shortcuts.new", "common"),
+  searchMessages: keys("edit", "Mod+Shift+F", "desktop.shortcuts.search_messages", "common"),
+  findInConversation: keys("edit", "Mod+F", "desktop.shortcuts.find_in_conversation", "common"),
+  findNext: keys("edit", { mac: "Mod+G", other: "F3" }, "desktop.menu.find_next"),
+  findPrevious: keys(
+    "edit",
+    { mac: "Mod+Shift+G", other: "Shift+F3" },
+    "desktop.menu.find_previous",
+  ),
+  settings: keys("app", "Mod+,", "common.nav.settings", "common"),
+  shortcuts: keys("help", "Mod+/", "desktop.shortcuts.title", "common"),
+  previousConversation: keys(
+    "go",
+    "Alt+Up",
+    "desktop.shortcuts.previous_next_conversation",
+    "switch",
+  ),
+  nextConversation: keys(
+    "go",
+    "Alt+Down",
+    "desktop.shortcuts.previous_next_conversation",
+    "switch",
+  ),
+  previousUnread: keys("go", "Alt+Shift+Up", "desktop.menu.previous_unread"),
+  nextUnread: keys("go", "Alt+Shift+Down", "desktop.menu.next_unread"),
+  back: keys("go", { mac: "Mod+[", other: "Alt+Left" }, "desktop.shortcuts.back_forward", "switch"),
+  forward: keys(
+    "go",
+    { mac: "Mod+]", other: "Alt+Right" },
+    "desktop.shortcuts.back_forward",
+    "switch",
+  ),
+  goToSpace: keys("go", "Mod+1…9", "desktop.shortcuts.switch_space", "switch"),
+  toggleSidebar: keys("view", "Mod+B", "desktop.menu.toggle_sidebar", "switch"),
+  closeWindow: keys("file", "Mod+W", "desktop.menu.close_window", "switch"),
+  quickAsk: keys("window", "Mod+Shift+Space", "desktop.shortcuts.quick_ask", "global"),
+  send: keys("input", "Enter", "desktop.shortcuts.send", "composer"),
+  newLine: keys("input", "Shift+Enter", "desktop.shortcuts.new_line", "composer"),
+  mention: keys("input", "Up Down Enter", "desktop.shortcuts.mention", "composer"),
+  enterList: keys("input", "Shift+Tab", "desktop.shortcuts.enter_list", "composer"),
+  mentionSkip: keys("input", "Left Right", "desktop.shortcuts.mention_skip"),
+  designGallery: keys("view", "Mod+Alt+G", null),
+  messageMove: keys("message", "Up Down", "desktop.shortcuts.message_move", "message"),
+  messageEnter: keys("message", "Enter", "desktop.shortcuts.message_enter", "message"),
+  messageReply: keys("message", "R", "desktop.shortcuts.message_reply", "message"),
+  messageQuote: keys("message", "Q", "desktop.shortcuts.message_quote", "message"),
+  messageThread: keys("message", "T", "desktop.shortcuts.message_thread", "message"),
+  messageReact: keys("message", "Plus", "desktop.shortcuts.message_react", "message"),
+  messageCopy: keys("message", "Mod+C", "desktop.shortcuts.message_copy", "message"),
+  messageBack: keys("message", "Escape Tab", "desktop.shortcuts.message_back", "message"),
+} satisfies Readonly<Record<string, ShortcutDefinition>>;
 
 export type ShortcutId = keyof typeof shortcutTable;
 
@@ -268,8 +94,8 @@ export const shortcutIds = Object.keys(shortcutTable) as ShortcutId[];
 /** The digit says which of the nine chords of "1…9" is meant. */
 export function shortcutKeysFor(id: ShortcutId, platform: PlatformName, digit?: number): string {
   const { mac, other } = shortcutTable[id];
-  const keys = platform === "macos" ? mac : other;
-  return digit === undefined ? keys : keys.replace("1…9", String(digit));
+  const chord = platform === "macos" ? mac : other;
+  return digit === undefined ? chord : chord.replace("1…9", String(digit));
 }
 
 const modifiers = new Set(["Ctrl", "Alt", "Shift", "Mod"]);
@@ -299,10 +125,10 @@ export function classifyGlobalShortcut(
   const ofApplication = shortcutIds
     .filter((id) => shortcutTable[id].scope === "app")
     .flatMap((id) => {
-      const keys = shortcutKeysFor(id, platform);
-      return keys.includes("1…9")
+      const known = shortcutKeysFor(id, platform);
+      return known.includes("1…9")
         ? Array.from({ length: 9 }, (_, at) => shortcutKeysFor(id, platform, at + 1))
-        : [keys];
+        : [known];
     });
   if ([...ofApplication, ...alwaysReserved].some((known) => sameChord(known, chord)))
     return "reserved";
