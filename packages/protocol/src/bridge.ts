@@ -116,89 +116,8 @@ export interface ArtifactPlacement {
   readonly name?: string;
 }
 
-export interface ModelViewerLabels {
-  /** The language of all others. */
-  readonly lang: string;
-  readonly loading: string;
-  readonly failed: string;
-  readonly resetView: string;
-}
-
-export interface OfficeViewerLabels {
-  /** The language of all others. */
-  readonly lang: string;
-  readonly loading: string;
-  readonly failed: string;
-  readonly zoomIn: string;
-  readonly zoomOut: string;
-  readonly zoomReset: string;
-  readonly zoom: string;
-  /** Names a switch, there only for documents with tracked changes. */
-  readonly trackedChanges: string;
-  readonly find: string;
-  readonly findNext: string;
-  readonly findPrevious: string;
-  readonly close: string;
-  /** The name of a page, with {number} and {count}. */
-  readonly page: string;
-  readonly previousPage: string;
-  readonly nextPage: string;
-  /** The same of a slide. */
-  readonly slide: string;
-  readonly previousSlide: string;
-  readonly nextSlide: string;
-  /** Shown when a text took longer to be read than the browser waits for a copy. */
-  readonly copyAgain: string;
-  /** Shown when somebody presses a link whose words name another place than its {address}. */
-  readonly otherAddress: string;
-  /** Shown with a sheet that is too large to be shown whole, with {last} and {count}. */
-  readonly cutSheet: string;
-  /** The same where the number of its rows isn't known. */
-  readonly endlessSheet: string;
-  /** Shown when rows behind the {last} one were to be copied. */
-  readonly cutCopy: string;
-  /** Shown with a list of {count} rows from which a filter leaves those {shown}. */
-  readonly filteredRows: string;
-  /** Shown with a sheet of which {count} rows can't be seen. */
-  readonly hiddenRows: string;
-  /** Shown when a search comes to a {cell} that can't be seen. */
-  readonly hiddenCell: string;
-  /** Shown with a pivot table at a {cell} of which the file has no values. */
-  readonly emptyPivot: string;
-  /** Shown for a protected file. */
-  readonly locked: string;
-  readonly wrongPassword: string;
-  readonly unlock: string;
-  /** Shown for a file in a format that no reader knows any more. */
-  readonly tooOld: string;
-  readonly loadingSlide: string;
-  readonly playVideo: string;
-  readonly playAudio: string;
-  readonly unplayable: string;
-  readonly noData: string;
-  readonly unsupportedChart: string;
-  readonly crowdedChart: string;
-  readonly chartTitle: string;
-  readonly axisTitle: string;
-  readonly hundreds: string;
-  readonly thousands: string;
-  readonly millions: string;
-  readonly billions: string;
-  readonly trillions: string;
-  readonly unavailableEquation: string;
-  /** Stands for a drawing in a comment. */
-  readonly picture: string;
-  /** The name of a series that has none, with {number}. */
-  readonly series: string;
-  readonly otherSlices: string;
-  readonly linearTrend: string;
-  readonly exponentialTrend: string;
-  readonly logarithmicTrend: string;
-  readonly polynomialTrend: string;
-  readonly powerTrend: string;
-  /** A moving average has a {period}. */
-  readonly movingAverage: string;
-}
+/** A viewer's texts, by the names that its page has for them, and their language as "lang". */
+type ViewerLabels = Readonly<Record<string, string>>;
 
 interface ArtifactSource {
   readonly bytes?: ArrayBuffer;
@@ -213,7 +132,7 @@ export type ArtifactViewContent =
   | ({ readonly kind: "pdf"; readonly name?: string } & ArtifactSource)
   | ({
       readonly kind: "model3d";
-      readonly labels: ModelViewerLabels;
+      readonly labels: ViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource)
   /**
@@ -225,7 +144,7 @@ export type ArtifactViewContent =
       readonly format: "docx" | "xlsx" | "pptx";
       /** The file's name, for those who can't see it. */
       readonly name?: string;
-      readonly labels: OfficeViewerLabels;
+      readonly labels: ViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource);
 

@@ -1,9 +1,5 @@
 import "../../design/styles.css";
-import type {
-  ArtifactPlacement,
-  ArtifactViewContent,
-  OfficeViewerLabels,
-} from "@orvane/protocol/bridge";
+import type { ArtifactPlacement, ArtifactViewContent } from "@orvane/protocol/bridge";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -133,7 +129,7 @@ test("The browser finds no words of a PDF that was closed", async () => {
 });
 
 test("A document that was closed comes back in another theme with its reader's place", async () => {
-  const labels = {} as OfficeViewerLabels;
+  const labels = {};
   const letter = { kind: "office", format: "docx", labels, mediaUrl: "/letter" } as const;
   const open = async (dark: boolean) => {
     const before = opened;
@@ -152,7 +148,7 @@ test("A document that was closed comes back in another theme with its reader's p
 
 test("Of the documents that are opened ahead, the last waits for whoever opens it", async () => {
   await isShown();
-  const labels = {} as OfficeViewerLabels;
+  const labels = {};
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const other = { ...sheet, mediaUrl: "/b" };
   const bridge = window.orvane!.artifactView;
@@ -170,7 +166,7 @@ test("Of the documents that are opened ahead, the last waits for whoever opens i
 
 test("A viewer that has started in a calm moment shows the document that is opened next", async () => {
   await isShown();
-  const labels = {} as OfficeViewerLabels;
+  const labels = {};
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/c" } as const;
   const bridge = window.orvane!.artifactView;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
@@ -199,7 +195,7 @@ test("A viewer that has started in a calm moment shows the document that is open
 
 test("Where no document is, the process of a viewer waits for it", async () => {
   await isShown();
-  const labels = {} as OfficeViewerLabels;
+  const labels = {};
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/e" } as const;
   const bridge = window.orvane!.artifactView;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
