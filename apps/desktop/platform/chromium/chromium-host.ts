@@ -11,14 +11,13 @@ import type {
   Notices,
   PageCall,
   PageMessages,
-  Rect,
   System,
   Views,
   WindowHost,
   WindowOptions,
   Windows,
 } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import { type Deeds, obey, type RelayReport } from "../page/relay-messages.ts";
 import { Application } from "./application.ts";
 import { BodyServer } from "./body-server.ts";
 import { BrowserKeys } from "./browser-keys.ts";
@@ -123,7 +122,7 @@ class ChromiumHost implements WindowHost {
     );
     this.#open = new OpenWindows(this.#browser, this.profile, options.relayScript, this.#headless, {
       receive: (call, channel, args) => this.#receive(call, channel, args),
-      report: (window, report) => this.#reported(window, report),
+      report: (window, report) => obey(this.#deeds, report, window),
       corrections: (word) => this.#spelling.corrections(word),
       activated: () => this.app.activated.fire(),
       leave: this.#desktop.leave,
@@ -241,34 +240,19 @@ class ChromiumHost implements WindowHost {
     return handler && (async () => handler(call, ...args))();
   }
 
-  #reported(window: ChromiumWindow, report: RelayReport): void {
-    switch (report.kind) {
-      case "bounds":
-        void window.pageMoved(report.bounds as Rect);
-        break;
-      case "focus":
-        window.pageFocused(report.focused);
-        (report.focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
-        break;
-      case "pressed":
-        if (report.by === "mouse") window.pagePressed();
-        break;
-      case "painted":
-        void window.pagePainted().then(() => this.#pageNotices.showWaiting());
-        break;
-      case "menuChosen":
-        this.menus.chosen(window, report.item, report.byAccelerator);
-        break;
-      case "notice":
-        this.#pageNotices.reported(report);
-        break;
-      case "popupClosed":
-        this.menus.popupClosed(report.popup);
-        break;
-      case "dialogAnswered":
-        this.dialogs.answered(report);
-    }
-  }
+  readonly #deeds: Deeds<RelayReport, [window: ChromiumWindow]> = {
+    bounds: ({ bounds }, window) => window.pageMoved(bounds),
+    focus: ({ focused }, window) => {
+      window.pageFocused(focused);
+      (focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
+    },
+    pressed: ({ by }, window) => by === "mouse" && window.pagePressed(),
+    painted: (_report, window) => window.pagePainted().then(() => this.#pageNotices.showWaiting()),
+    menuChosen: ({ item, byAccelerator }, window) => this.menus.chosen(window, item, byAccelerator),
+    notice: (report) => this.#pageNotices.reported(report),
+    popupClosed: ({ popup }) => this.menus.popupClosed(popup),
+    dialogAnswered: (report) => this.dialogs.answered(report),
+  };
 
   /** The clipboard belongs to the browser, which wants a page of ours to write to it. */
   #writeClipboard(text: string): void {

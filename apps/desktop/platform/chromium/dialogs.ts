@@ -9,7 +9,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import { numberedName } from "@orvane/protocol/names";
 import type { DesktopServices } from "../desktop/services.ts";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import type { OfKind, RelayReport } from "../page/relay-messages.ts";
 import type { SaveDialog } from "./save-dialog.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -63,10 +63,7 @@ export class ChromiumDialogs implements Dialogs {
     });
   }
 
-  answered({
-    dialog,
-    ...answer
-  }: Omit<Extract<RelayReport, { kind: "dialogAnswered" }>, "kind">): void {
+  answered({ dialog, ...answer }: Omit<OfKind<RelayReport, "dialogAnswered">, "kind">): void {
     this.#open.get(dialog)?.({ button: answer.button, checked: answer.checked });
     this.#open.delete(dialog);
   }

@@ -2,7 +2,7 @@
 // items are numbered for the pages; what they do stays here.
 
 import { chordLabel, type KeyChord, parseAccelerator } from "../accelerators.ts";
-import type { App, MenuItem, MenuRole, Menus } from "../host.ts";
+import type { App, EditAction, MenuItem, MenuRole, Menus } from "../host.ts";
 import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -164,48 +164,26 @@ export class DrawnMenus implements Menus {
 
   #perform(role: MenuRole, window: ChromiumWindow): void {
     const { page } = window;
-    switch (role) {
-      case "undo":
-      case "redo":
-      case "cut":
-      case "copy":
-      case "paste":
-      case "selectAll":
-      case "pasteAndMatchStyle":
-        page.edit(role);
-        break;
-      case "reload":
-      case "forceReload":
-        page.reload(role === "forceReload");
-        break;
-      case "resetZoom":
-        page.zoom("reset");
-        break;
-      case "zoomIn":
-        page.zoom("in");
-        break;
-      case "zoomOut":
-        page.zoom("out");
-        break;
-      case "fullScreen":
-        window.setFullScreen(!window.isFullScreen());
-        break;
-      case "minimize":
-      case "hide":
-        window.minimize();
-        break;
-      case "zoom":
-        void window.zoom();
-        break;
-      case "quit":
-        this.#app.quit();
-        break;
-      case "services":
-      case "hideOthers":
-      case "unhide":
-      case "front":
-      case "window":
-      case "help":
-    }
+    const edit = () => page.edit(role as EditAction);
+    const deeds: { readonly [Role in MenuRole]?: () => void } = {
+      undo: edit,
+      redo: edit,
+      cut: edit,
+      copy: edit,
+      paste: edit,
+      selectAll: edit,
+      pasteAndMatchStyle: edit,
+      reload: () => page.reload(),
+      forceReload: () => page.reload(true),
+      resetZoom: () => page.zoom("reset"),
+      zoomIn: () => page.zoom("in"),
+      zoomOut: () => page.zoom("out"),
+      fullScreen: () => window.setFullScreen(!window.isFullScreen()),
+      minimize: () => window.minimize(),
+      hide: () => window.minimize(),
+      zoom: () => void window.zoom(),
+      quit: () => this.#app.quit(),
+    };
+    deeds[role]?.();
   }
 }

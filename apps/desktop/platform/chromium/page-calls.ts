@@ -4,7 +4,7 @@
 import { randomUUID } from "node:crypto";
 import type { Page, PageCall } from "../host.ts";
 import { HostFile } from "../host-file.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import type { OfKind, RelayReport } from "../page/relay-messages.ts";
 import { decodeCall } from "./decode-call.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Relay, RelayLink } from "./relay-link.ts";
@@ -28,7 +28,7 @@ export class PageCalls {
     this.#receive = receive;
   }
 
-  add({ text, files }: Extract<RelayReport, { kind: "call" }>, from: Relay): void {
+  add({ text, files }: OfKind<RelayReport, "call">, from: Relay): void {
     const found = files.length > 0 ? Promise.all(files.map((id) => hostFile(id, from))) : [];
     // The document may close right after its last call.
     const frame = this.#relays.isOpen(from) ? { url: this.#page.url(), isMain: true } : null;

@@ -3,7 +3,7 @@
 // comes before the first page waits for it.
 
 import type { Notice, Notices, NoticeText } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import type { OfKind, RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumWindow } from "./window.ts";
@@ -56,7 +56,7 @@ export class PageNotices implements Notices {
     for (const show of [...this.#waiting.values()]) show();
   }
 
-  reported({ notice, event }: Omit<Extract<RelayReport, { kind: "notice" }>, "kind">): void {
+  reported({ notice, event }: Omit<OfKind<RelayReport, "notice">, "kind">): void {
     const shown = this.#shown.get(notice);
     if (event === "closed") this.#shown.delete(notice);
     shown?.[event].fire();

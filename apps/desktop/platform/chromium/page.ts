@@ -3,7 +3,13 @@
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
-import { PRESSED_BY_HOST, type RelayReport } from "../page/relay-messages.ts";
+import {
+  type Deeds,
+  type OfKind,
+  obey,
+  PRESSED_BY_HOST,
+  type RelayReport,
+} from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
@@ -455,58 +461,42 @@ export class ChromiumPage implements Page {
 
   #received(report: RelayReport, from: Relay): void {
     from.view?.received(report);
-    switch (report.kind) {
-      case "call":
-        if (from.isMain) this.#calls.add(report, from);
-        return;
-      case "focus":
-        if (!from.isMain) return;
-        this.#focused = report.focused;
-        break;
-      case "chordRepeated":
-        this.#heldChord?.repeated();
-        return;
-      case "keyUp":
-        this.#heldChord?.keyUp();
-        return;
-      case "menuOpen":
-        this.relays.orderAll(report);
-        return;
-      case "menuKey":
-        this.relays.order(report);
-        return;
-      case "interrupted":
-        this.#viewAt(report.view)?.end("interrupts");
-        return;
-      case "search":
-        this.searchBar.opened();
-        if (from.view) this.relays.order({ kind: "searchView" });
-        return;
-      case "viewCalled":
-        // One that is just closing needs no keys.
-        this.#viewAt(report.view)
-          ?.enter()
-          .catch(() => undefined);
-        return;
-      case "focusKept":
-        void this.#tellFramesOfFocus(report.times);
-        return;
-      case "activationEnded":
-        // The window is still the person's. Each script of the host counts as something they do.
-        this.relays.evaluate("0").catch(() => undefined);
-        return;
-      case "link":
-        if (from.view) return;
-        if (!from.isMain) this.#cardLink.fire(report.url);
-        else if (report.newWindow) this.#newWindow.fire(report.url);
-        else this.mayNavigate(report.url);
-        return;
-      case "contextMenu":
-        void this.#rightClicked(report);
-        return;
+    if (obey(this.#deeds, report, from)) return;
+    if (report.kind === "focus") {
+      if (!from.isMain) return;
+      this.#focused = report.focused;
     }
     this.#hooks.report(report);
   }
+
+  /** All other reports are for the host. */
+  readonly #deeds: Deeds<RelayReport, [from: Relay]> = {
+    call: (report, from) => from.isMain && this.#calls.add(report, from),
+    chordRepeated: () => this.#heldChord?.repeated(),
+    keyUp: () => this.#heldChord?.keyUp(),
+    menuOpen: (report) => this.relays.orderAll(report),
+    menuKey: (report) => this.relays.order(report),
+    interrupted: ({ view }) => this.#viewAt(view)?.end("interrupts"),
+    search: (_report, from) => {
+      this.searchBar.opened();
+      if (from.view) this.relays.order({ kind: "searchView" });
+    },
+    viewCalled: ({ view }) =>
+      this.#viewAt(view)
+        ?.enter()
+        // One that is just closing needs no keys.
+        .catch(() => undefined),
+    focusKept: ({ times }) => this.#tellFramesOfFocus(times),
+    // The window is still the person's. Each script of the host counts as something they do.
+    activationEnded: () => this.relays.evaluate("0").catch(() => undefined),
+    link: ({ url, newWindow }, from) => {
+      if (from.view) return;
+      if (!from.isMain) this.#cardLink.fire(url);
+      else if (newWindow) this.#newWindow.fire(url);
+      else this.mayNavigate(url);
+    },
+    contextMenu: (report) => this.#rightClicked(report),
+  };
 
   /** A frame answers once it is done with what was pressed in it before. */
   async #tellFramesOfFocus(times: number): Promise<void> {
@@ -523,10 +513,7 @@ export class ChromiumPage implements Page {
     }
   }
 
-  async #rightClicked({
-    request,
-    word,
-  }: Extract<RelayReport, { kind: "contextMenu" }>): Promise<void> {
+  async #rightClicked({ request, word }: OfKind<RelayReport, "contextMenu">): Promise<void> {
     this.#lastRightClick = request;
     const hasText = request.selection !== "";
     const { editable } = request;

@@ -11,19 +11,18 @@ import { isInField } from "./layer.ts";
 import { endsMenu, type PageMenus } from "./menus.ts";
 import {
   type HostOrder,
+  type OfKind,
   PRESSED_BY_HOST,
   type PressedKey,
   type RelayReport,
 } from "./relay-messages.ts";
 import type { PageViews } from "./views.ts";
 
-type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
-
 export class PageKeys {
   heldChord: KeyChord | undefined;
   /** This order goes to the frames of views. */
-  escape: Order<"watchEscape"> | undefined;
-  watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
+  escape: OfKind<HostOrder, "watchEscape"> | undefined;
+  watched: OfKind<HostOrder, "watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
   /** The window's, around this frame. */
   isMenuOpen = false;
   /** Goes back within the page of a view; false when there is nowhere to go. */

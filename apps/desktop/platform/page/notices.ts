@@ -1,6 +1,4 @@
-import type { HostOrder, RelayReport } from "./relay-messages.ts";
-
-type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
+import type { HostOrder, OfKind, RelayReport } from "./relay-messages.ts";
 
 /** The browser's own notices, raised for the host. */
 export class PageNotices {
@@ -12,7 +10,7 @@ export class PageNotices {
     this.#report = report;
   }
 
-  show({ notice, title, body }: Order<"notice">): void {
+  show({ notice, title, body }: OfKind<HostOrder, "notice">): void {
     const shown = new Notification(title, { body });
     const ended = () => {
       this.#shown.delete(notice);
@@ -27,7 +25,7 @@ export class PageNotices {
     this.#shown.set(notice, shown);
   }
 
-  close({ notice }: Order<"closeNotice">): void {
+  close({ notice }: OfKind<HostOrder, "closeNotice">): void {
     this.#shown.get(notice)?.close();
   }
 }

@@ -2,19 +2,39 @@
 
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
-import type { ContextMenuRequest, MessageOptions, ViewOptions } from "../host.ts";
+import type { ContextMenuRequest, MessageOptions, Rect, ViewOptions } from "../host.ts";
+
+interface Message {
+  readonly kind: string;
+}
+
+/** The report or order of this kind. */
+export type OfKind<All extends Message, Kind extends All["kind"]> = Extract<
+  All,
+  { readonly kind: Kind }
+>;
+
+/** What is done for each kind of message. All others mean nothing there. */
+export type Deeds<All extends Message, More extends readonly unknown[] = []> = {
+  readonly [Kind in All["kind"]]?: (message: OfKind<All, Kind>, ...more: More) => void;
+};
+
+/** False when nothing is done for messages of its kind. */
+export function obey<All extends Message, More extends readonly unknown[]>(
+  deeds: Deeds<All, More>,
+  message: All,
+  ...more: More
+): boolean {
+  const deed = deeds[message.kind as All["kind"]] as
+    | ((message: All, ...more: More) => void)
+    | undefined;
+  deed?.(message, ...more);
+  return deed !== undefined;
+}
 
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
-  | {
-      readonly kind: "bounds";
-      readonly bounds: {
-        readonly x: number;
-        readonly y: number;
-        readonly width: number;
-        readonly height: number;
-      };
-    }
+  | { readonly kind: "bounds"; readonly bounds: Rect }
   | { readonly kind: "focus"; readonly focused: boolean }
   | { readonly kind: "painted" }
   | { readonly kind: "chordRepeated" }
@@ -132,7 +152,7 @@ export type HostOrder =
   | {
       readonly kind: "placeView";
       readonly view: string;
-      readonly bounds: Readonly<Record<"x" | "y" | "width" | "height", number>> | null;
+      readonly bounds: Rect | null;
       readonly name: string | undefined;
     }
   | { readonly kind: "zoomView"; readonly view: string; readonly factor: number }

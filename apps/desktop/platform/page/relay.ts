@@ -23,12 +23,14 @@ import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
 import { onPdfRead } from "./pdf-read.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
-import type {
-  CallParts,
-  DeliveryPart,
-  HostOrder,
-  PressedKey,
-  RelayReport,
+import {
+  type CallParts,
+  type Deeds,
+  type DeliveryPart,
+  type HostOrder,
+  obey,
+  type PressedKey,
+  type RelayReport,
 } from "./relay-messages.ts";
 import { restCaret } from "./resting-caret.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
@@ -172,64 +174,30 @@ function serveWindow(): void {
     return isCalled;
   };
   globalThis.orvaneTakeKeys = (view = "") => views.takeKeys(view);
-  globalThis.orvaneOrder = (order) => {
-    switch (order.kind) {
-      case "watchChord":
-        keys.heldChord = order.chord;
-        break;
-      case "watchKeys":
-        keys.watched = order;
-        break;
-      case "watchContextMenu":
-        watchContextMenu(report);
-        break;
-      case "menuBar":
-        menus.showBar(order.items);
-        break;
-      case "menuKey":
-        menus.pressedInFrame(order.key);
-        break;
-      case "popup": {
-        const { popup, items, x = pointer.x, y = pointer.y } = order;
-        menus.popup(items, x, y, () => report({ kind: "popupClosed", popup }));
-        break;
-      }
-      case "dialog":
-        showDialog(layer, order.options, (answer) =>
-          report({ kind: "dialogAnswered", dialog: order.dialog, ...answer }),
-        );
-        break;
-      case "notice":
-        notices.show(order);
-        break;
-      case "closeNotice":
-        notices.close(order);
-        break;
-      case "openView":
-        views.open(order);
-        break;
-      case "viewReady":
-        views.ready(order);
-        break;
-      case "placeView":
-        views.place(order);
-        break;
-      case "zoomView":
-        views.zoom(order);
-        break;
-      case "closeView":
-        views.close(order);
-        break;
-      case "searchView":
-        views.searched();
-        break;
-      case "menuOpen":
-      case "watchEscape":
-      case "writtenAnew":
-      case "scrollTo":
-      case "zoomPdf":
-    }
+  const deeds: Deeds<HostOrder> = {
+    watchChord({ chord }) {
+      keys.heldChord = chord;
+    },
+    watchKeys(order) {
+      keys.watched = order;
+    },
+    watchContextMenu: () => watchContextMenu(report),
+    menuBar: ({ items }) => menus.showBar(items),
+    menuKey: ({ key }) => menus.pressedInFrame(key),
+    popup: ({ popup, items, x = pointer.x, y = pointer.y }) =>
+      menus.popup(items, x, y, () => report({ kind: "popupClosed", popup })),
+    dialog: ({ dialog, options }) =>
+      showDialog(layer, options, (answer) => report({ kind: "dialogAnswered", dialog, ...answer })),
+    notice: (order) => notices.show(order),
+    closeNotice: (order) => notices.close(order),
+    openView: (order) => views.open(order),
+    viewReady: (order) => views.ready(order),
+    placeView: (order) => views.place(order),
+    zoomView: (order) => views.zoom(order),
+    closeView: (order) => views.close(order),
+    searchView: () => views.searched(),
   };
+  globalThis.orvaneOrder = (order) => void obey(deeds, order);
 }
 
 function serveFrame(): void {

@@ -4,10 +4,8 @@
 import { AWAITS_VIEW, PUT_AWAY, VIEW_SLOT, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
 import { element, focusedElement, Layer } from "./layer.ts";
-import type { HostOrder, PressedKey } from "./relay-messages.ts";
+import type { HostOrder, OfKind, PressedKey } from "./relay-messages.ts";
 import { searchAlone } from "./search-alone.ts";
-
-type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
@@ -161,7 +159,7 @@ export class PageViews {
     return frame.style.visibility !== "hidden" && !this.#isLeft(frame);
   }
 
-  open(order: Order<"openView">): void {
+  open(order: OfKind<HostOrder, "openView">): void {
     const { view, slot, url, background, content, isSearched } = order;
     const known = this.#frames.get(view);
     if (known) {
@@ -189,13 +187,13 @@ export class PageViews {
     this.#layer.add(frame);
   }
 
-  ready({ view }: Order<"viewReady">): void {
+  ready({ view }: OfKind<HostOrder, "viewReady">): void {
     const frame = this.#frames.get(view);
     if (frame) this.#ready.add(frame);
     this.#callForKeys();
   }
 
-  place({ view, bounds, name = "" }: Order<"placeView">): void {
+  place({ view, bounds, name = "" }: OfKind<HostOrder, "placeView">): void {
     const frame = this.#frames.get(view);
     if (!frame) return;
     frame.title = name;
@@ -216,7 +214,7 @@ export class PageViews {
   }
 
   /** Its page is laid out anew in the same place, as if the browser had zoomed it alone. */
-  zoom({ view, factor }: Order<"zoomView">): void {
+  zoom({ view, factor }: OfKind<HostOrder, "zoomView">): void {
     this.#frames.get(view)?.style.setProperty("--view-zoom", String(factor));
   }
 
@@ -247,7 +245,7 @@ export class PageViews {
     return [...this.#frames].find(([, known]) => known === frame)?.[0];
   }
 
-  close({ view }: Order<"closeView">): void {
+  close({ view }: OfKind<HostOrder, "closeView">): void {
     const frame = this.#frames.get(view);
     if (this.isCalled(view)) this.forgetKeys();
     frame?.remove();
