@@ -288,12 +288,11 @@ export interface HostResponse {
 }
 
 export interface System {
-  onSuspend(callback: () => void): void;
-  onResume(callback: () => void): void;
-  onScreenLock(callback: () => void): void;
-  onScreenUnlock(callback: () => void): void;
-  online(): boolean;
-  networkAddresses(): NetworkAddress[];
+  /** True as the machine falls asleep, false once it is awake again. */
+  onSleep(callback: (isAsleep: boolean) => void): void;
+  onScreenLock(callback: (isLocked: boolean) => void): void;
+  /** By which others can reach this machine, each with its interface. Offline there are none. */
+  networkAddresses(): string[];
   clipboardWriteText(text: string): void;
   /** Callers check the address: only https, mailto and addresses of their own. */
   openExternal(url: string): Promise<void>;
@@ -302,11 +301,6 @@ export interface System {
   /** Shows the file in its folder. */
   revealPath(path: string): void;
   moveToTrash(path: string): Promise<void>;
-}
-
-export interface NetworkAddress {
-  readonly name: string;
-  readonly address: string;
 }
 
 /** They are drawn in the windows, and match their accelerators before a page sees the keys. */

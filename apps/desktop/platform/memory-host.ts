@@ -43,16 +43,12 @@ export class MemoryHost implements WindowHost {
   readonly opened: MemoryWindow[] = [];
   readonly beforeQuit = new Signal();
   readonly browserLost = new Signal<[isOver: boolean]>();
-  readonly suspend = new Signal();
-  readonly resume = new Signal();
-  readonly screenLock = new Signal();
-  readonly screenUnlock = new Signal();
+  readonly screenLock = new Signal<[isLocked: boolean]>();
   readonly laterStart = new Signal<[argv: readonly string[]]>();
   /** Null until the shell ends the application. */
   exitCode: number | null = null;
   readonly linkSchemes: string[] = [];
   languages = ["en-US"];
-  isOnline = true;
   /** Addresses and paths given to the system, in order. */
   readonly handedOver: string[] = [];
   clipboard = "";
@@ -169,11 +165,8 @@ export class MemoryHost implements WindowHost {
   }
 
   readonly system: System = {
-    onSuspend: this.suspend.on,
-    onResume: this.resume.on,
+    onSleep: () => undefined,
     onScreenLock: this.screenLock.on,
-    onScreenUnlock: this.screenUnlock.on,
-    online: () => this.isOnline,
     networkAddresses: () => [],
     clipboardWriteText: (text) => {
       this.clipboard = text;

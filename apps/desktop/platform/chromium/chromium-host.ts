@@ -166,11 +166,8 @@ class ChromiumHost implements WindowHost {
   readonly views: Views = { create: (options) => this.#open.createView(options) };
 
   readonly system: System = {
-    onSuspend: this.#desktop.session.onSuspend,
-    onResume: this.#desktop.session.onResume,
+    onSleep: this.#desktop.session.onSleep,
     onScreenLock: this.#desktop.session.onLock,
-    onScreenUnlock: this.#desktop.session.onUnlock,
-    online: () => networkAddresses().length > 0,
     networkAddresses,
     clipboardWriteText: (text) => this.#writeClipboard(text),
     openExternal: openOutside,

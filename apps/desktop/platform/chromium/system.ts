@@ -1,16 +1,15 @@
 import { execFile } from "node:child_process";
 import { networkInterfaces } from "node:os";
 import { promisify } from "node:util";
-import type { NetworkAddress } from "../host.ts";
 
 const run = promisify(execFile);
 
-/** By which others can reach this machine. The ones left out come and go with containers, too. */
-export function networkAddresses(): NetworkAddress[] {
+/** The ones left out come and go with containers, too. */
+export function networkAddresses(): string[] {
   return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
     addresses
       .filter(({ internal, address }) => !internal && !/^(fe80|169\.254)/i.test(address))
-      .map(({ address }) => ({ name, address })),
+      .map(({ address }) => `${name}=${address}`),
   );
 }
 

@@ -1,7 +1,7 @@
 import dbus, { type MessageBus as Bus, defineInterface } from "dbus-native";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BusNotices } from "./bus-notices.ts";
-import { BusSession } from "./bus-session.ts";
+import { busSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { MessageBus } from "./message-bus.ts";
 import { Portal } from "./portal.ts";
@@ -303,12 +303,10 @@ test.each<[string, KeysDesktop, answer: unknown, keys: string | undefined, asked
 test.each(["freedesktop", "gnome", "cinnamon", "mate", "xfce"])(
   "a locked screen and sleep are heard (%s)",
   async (name) => {
-    const session = new BusSession(bus, bus);
+    const session = busSession(bus, bus);
     const heard: string[] = [];
-    session.onLock(() => heard.push("lock"));
-    session.onUnlock(() => heard.push("unlock"));
-    session.onSuspend(() => heard.push("suspend"));
-    session.onResume(() => heard.push("resume"));
+    session.onLock((isLocked) => heard.push(isLocked ? "lock" : "unlock"));
+    session.onSleep((isAsleep) => heard.push(isAsleep ? "suspend" : "resume"));
     const screen = [
       `/org/${name}/ScreenSaver`,
       `org.${name}.ScreenSaver`,

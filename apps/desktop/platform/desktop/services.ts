@@ -3,7 +3,7 @@
 
 import type { GlobalKeys, Notices, Rect, SaveOptions, Tray } from "../host.ts";
 import { BusNotices } from "./bus-notices.ts";
-import { BusSession } from "./bus-session.ts";
+import { busSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
 import { clockSession, type SessionEvents } from "./clock-session.ts";
 import { MessageBus } from "./message-bus.ts";
@@ -63,7 +63,7 @@ export function desktopServices(
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
     hasScreenReader: async () => bus !== undefined && hasScreenReader(bus),
-    session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
+    session: isLinux ? busSession(bus, MessageBus.ofSystem()) : clockSession,
   };
 }
 

@@ -183,8 +183,8 @@ test("the core knows which window has the person's eyes", () => {
   main.focus();
   detached.focus();
   main.blur();
-  host.screenLock.fire();
-  host.screenUnlock.fire();
+  host.screenLock.fire(true);
+  host.screenLock.fire(false);
   detached.blur();
   expect(told.map(([, id]) => id)).toEqual(["main", "wc:2", null, "wc:2", null]);
 });

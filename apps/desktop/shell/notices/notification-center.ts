@@ -54,12 +54,10 @@ export class NotificationCenter {
       this.#focused = this.#without(window);
       if (hadIt) this.#reportFocus();
     });
-    const lock = (isLocked: boolean) => () => {
+    system.onScreenLock((isLocked) => {
       this.#locked = isLocked;
       this.#reportFocus();
-    };
-    system.onScreenLock(lock(true));
-    system.onScreenUnlock(lock(false));
+    });
   }
 
   notify(due: NotificationDue): void {

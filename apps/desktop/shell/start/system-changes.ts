@@ -10,23 +10,18 @@ export function forwardSystemChanges(
   { app, windows, system }: Pick<WindowHost, "app" | "windows" | "system">,
   core: CoreHost,
 ): void {
-  system.onSuspend(() => core.powerChanged(false));
-  system.onResume(() => core.powerChanged(true));
+  system.onSleep((isAsleep) => core.powerChanged(!isAsleep));
   app.onWindowFocus(() => core.foregrounded());
   if (app.os === "macos") tellWhetherActive({ app, windows }, core);
 
-  const networkSignature = () =>
-    system
-      .networkAddresses()
-      .map(({ name, address }) => `${name}=${address}`)
-      .sort()
-      .join(",");
-  let last = { online: true, signature: networkSignature() };
+  const networkSignature = () => system.networkAddresses().sort().join(",");
+  // The core takes it for granted that there is a network.
+  let last = networkSignature() || undefined;
   setInterval(() => {
-    const current = { online: system.online(), signature: networkSignature() };
-    if (current.online === last.online && current.signature === last.signature) return;
+    const current = networkSignature();
+    if (current === last) return;
     last = current;
-    core.networkChanged(current.online);
+    core.networkChanged(current !== "");
   }, POLL_MS).unref();
 }
 
