@@ -2,6 +2,7 @@
 // decides about every request of its documents, their frames and workers.
 
 import type { Protocol } from "devtools-protocol/types/protocol.js";
+import { allBytes } from "../all-bytes.ts";
 import type { HostRequest, HostResponse } from "../host.ts";
 import { type BodyServer, cancel } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -115,14 +116,7 @@ async function wholeBody(
   if (body instanceof Uint8Array) return body.length <= limit ? body : undefined;
   const length = headers.find(([name]) => /^content-length$/i.test(name))?.[1];
   if (length === undefined ? limit === PIPE_BYTES : Number(length) > limit) return undefined;
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body) {
-    chunks.push(chunk);
-    size += chunk.length;
-    if (size > limit) throw new Error(`An answer of more than ${limit} bytes`);
-  }
-  return Buffer.concat(chunks);
+  return allBytes(body, limit);
 }
 
 function readRequest({ request, frameId, resourceType }: Paused): PausedRequest {

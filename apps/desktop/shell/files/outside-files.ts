@@ -4,6 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { APP_ORIGIN } from "@orvane/protocol/origins";
+import { allBytes } from "../../platform/all-bytes.ts";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
 import type { MediaFetchResult } from "../core/core-host.ts";
@@ -42,15 +43,7 @@ function headerOf({ headers }: HostResponse, name: string): string | undefined {
 const MOST_BYTES = 64 * 1024 * 1024;
 
 export async function pictureBytes({ body }: Picture): Promise<Buffer> {
-  if (body instanceof Uint8Array) return Buffer.from(body);
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body) {
-    chunks.push(chunk);
-    size += chunk.length;
-    if (size > MOST_BYTES) throw new Error("The picture is too large");
-  }
-  return Buffer.concat(chunks);
+  return body instanceof Uint8Array ? Buffer.from(body) : allBytes(body, MOST_BYTES);
 }
 
 interface Picture {

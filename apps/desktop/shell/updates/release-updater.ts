@@ -7,6 +7,7 @@ import { createWriteStream, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { allBytes } from "../../platform/all-bytes.ts";
 import { Signal } from "../../platform/signal.ts";
 import type { Installation } from "./installation.ts";
 import { compareVersions, type ReleaseArchive, readRelease } from "./release-manifest.ts";
@@ -87,7 +88,7 @@ export class ReleaseUpdater implements Updater {
   async #look(): Promise<void> {
     const { feed, version, system, installation } = this.#parts;
     this.#said.fire({ kind: "checking" });
-    const text = (await this.#read(feed.url, FEED_LIMIT)).toString();
+    const text = (await allBytes(await this.#open(feed.url), FEED_LIMIT)).toString();
     const release = readRelease(text, { feedUrl: feed.url, publicKey: feed.publicKey, system });
     const isNewer = compareVersions(release.version, version) > 0;
     const isRefused = release.version === installation.refused?.version;
@@ -141,17 +142,6 @@ export class ReleaseUpdater implements Updater {
     } finally {
       rmSync(downloadsDir, { recursive: true, force: true });
     }
-  }
-
-  async #read(url: string, limit: number): Promise<Buffer> {
-    const chunks: Buffer[] = [];
-    let length = 0;
-    for await (const chunk of await this.#open(url)) {
-      length += chunk.length;
-      if (length > limit) throw new Error("The release feed is too long");
-      chunks.push(Buffer.from(chunk));
-    }
-    return Buffer.concat(chunks);
   }
 
   async #open(url: string): Promise<Readable> {
