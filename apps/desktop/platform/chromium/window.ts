@@ -2,7 +2,8 @@
 // only when asked, so the page's relay reports moves and the state is kept here.
 
 import { X11Window } from "../desktop/x11-windows.ts";
-import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
+import type { HostWindow, Rect, WindowOptions } from "../host.ts";
+import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Hiding } from "./hiding.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -28,10 +29,6 @@ const DOUBLE_CLICK_MS = 500;
 
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
-/** What listeners of a window may wait for. */
-type WindowMoment =
-  "readyToShow" | "closed" | "focus" | "blur" | "move" | "resize" | "leaveFullScreen";
-
 export class ChromiumWindow implements HostWindow {
   #session: DevToolsSession | undefined;
   #windowId: number | undefined;
@@ -51,16 +48,14 @@ export class ChromiumWindow implements HostWindow {
   #isLeft = false;
   /** How often it has got the focus. */
   #visits = 0;
-  readonly #listeners: Record<WindowMoment, (() => void)[]> = {
-    readyToShow: [],
-    closed: [],
-    focus: [],
-    blur: [],
-    move: [],
-    resize: [],
-    leaveFullScreen: [],
-  };
-  readonly #closeListeners: ((event: { cancel(): void }) => void)[] = [];
+  readonly #waitForPicture: (() => void)[] = [];
+  readonly #closing = new Signal<[event: { cancel(): void }]>();
+  readonly #closed = new Signal();
+  readonly #focused = new Signal();
+  readonly #blurred = new Signal();
+  readonly #moved = new Signal();
+  readonly #resized = new Signal();
+  readonly #fullScreenLeft = new Signal();
 
   readonly page: ChromiumPage;
   readonly #options: WindowOptions;
@@ -94,7 +89,7 @@ export class ChromiumWindow implements HostWindow {
     this.#isPlaced = options.x !== undefined && options.y !== undefined;
     this.#visible = options.show;
     if (options.startsHidden) this.#state = "minimized";
-    page.onDestroyed(() => this.#emit("closed"));
+    page.onDestroyed(() => this.#closed.fire());
     // The window stands where it belongs by then. One with a background waits until its page has
     // painted it: the browser's own is white.
     page.onNewDocument(() => {
@@ -242,13 +237,10 @@ export class ChromiumWindow implements HostWindow {
 
   close(): void {
     let cancelled = false;
-    for (const listener of this.#closeListeners) {
-      listener({
-        cancel() {
-          cancelled = true;
-        },
-      });
-    }
+    const cancel = () => {
+      cancelled = true;
+    };
+    this.#closing.fire({ cancel });
     if (!cancelled) this.destroy();
   }
 
@@ -270,19 +262,11 @@ export class ChromiumWindow implements HostWindow {
   setFullScreen(on: boolean): void {
     if (on === this.isFullScreen()) return;
     this.#applyState(on ? "fullscreen" : "normal");
-    if (!on) this.#emit("leaveFullScreen");
-  }
-
-  onLeaveFullScreen(callback: () => void): Off {
-    const { leaveFullScreen } = this.#listeners;
-    leaveFullScreen.push(callback);
-    return () => leaveFullScreen.splice(leaveFullScreen.indexOf(callback), 1);
+    if (!on) this.#fullScreenLeft.fire();
   }
 
   bounds = () => this.#current;
   normalBounds = () => this.#normal;
-
-  /** Chromium's windows have the frame of their system, which we can't change. */
 
   /** They go with their page, and one that only says something stays for moments. */
   get canRaiseNotices(): boolean {
@@ -292,16 +276,16 @@ export class ChromiumWindow implements HostWindow {
   /** A page that was put away comes only once its window is shown. */
   onReadyToShow(callback: () => void): void {
     if (this.#painted || !this.page.isOpen) callback();
-    else this.#listeners.readyToShow.push(callback);
+    else this.#waitForPicture.push(callback);
   }
 
-  onClose = (callback: (event: { cancel(): void }) => void) =>
-    void this.#closeListeners.push(callback);
-  onClosed = (callback: () => void) => void this.#listeners.closed.push(callback);
-  onFocus = (callback: () => void) => void this.#listeners.focus.push(callback);
-  onBlur = (callback: () => void) => void this.#listeners.blur.push(callback);
-  onMove = (callback: () => void) => void this.#listeners.move.push(callback);
-  onResize = (callback: () => void) => void this.#listeners.resize.push(callback);
+  onClose = this.#closing.on;
+  onClosed = this.#closed.on;
+  onFocus = this.#focused.on;
+  onBlur = this.#blurred.on;
+  onMove = this.#moved.on;
+  onResize = this.#resized.on;
+  onLeaveFullScreen = this.#fullScreenLeft.on;
 
   async pagePainted(): Promise<void> {
     if (this.#painted) return;
@@ -309,7 +293,7 @@ export class ChromiumWindow implements HostWindow {
     // The browser may have put its first window back to where it was left, perhaps on a larger screen.
     if (this.#state === "normal") this.#placeNormal();
     await this.#held?.reveal();
-    for (const listener of this.#listeners.readyToShow.splice(0)) listener();
+    for (const callback of this.#waitForPicture.splice(0)) callback();
   }
 
   pagePressed(): void {
@@ -320,7 +304,7 @@ export class ChromiumWindow implements HostWindow {
     if (focused) this.#screens.lastInUse = () => this.#current;
     this.#isLeft = !focused;
     if (focused) this.#visits += 1;
-    this.#emit(focused ? "focus" : "blur");
+    (focused ? this.#focused : this.#blurred).fire();
   }
 
   async pageMoved(bounds: Rect): Promise<void> {
@@ -344,8 +328,8 @@ export class ChromiumWindow implements HostWindow {
       this.#normal = this.#current;
       this.#keepSize();
     }
-    if (current.x !== x || current.y !== y) this.#emit("move");
-    if (current.width !== width || current.height !== height) this.#emit("resize");
+    if (current.x !== x || current.y !== y) this.#moved.fire();
+    if (current.width !== width || current.height !== height) this.#resized.fire();
   }
 
   /**
@@ -381,10 +365,6 @@ export class ChromiumWindow implements HostWindow {
     if (resizable === false) return fixed;
     const least = this.#screens.least({ width: minWidth, height: minHeight }, this.#normal);
     return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
-  }
-
-  #emit(kind: WindowMoment): void {
-    for (const listener of [...this.#listeners[kind]]) listener();
   }
 
   #applyState(state: WindowState): void {
