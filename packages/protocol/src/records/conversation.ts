@@ -1,4 +1,4 @@
-import type { AvatarValue } from "./avatar.ts";
+import type { AvatarValue, Pictured } from "./avatar.ts";
 import type { GroupVisibility } from "./groups.ts";
 import type {
   ChatMessage,
@@ -44,11 +44,7 @@ export interface GroupSnapshot extends SnapshotBase {
 export type ConversationSnapshot = ChatSnapshot | GroupSnapshot;
 
 export interface SessionMeta {
-  readonly agent: {
-    readonly id: string;
-    readonly name: string;
-    readonly avatar: AvatarValue | null;
-  };
+  readonly agent: Pictured;
   readonly title: string | null;
   readonly can?: { readonly write?: boolean; readonly delete?: boolean };
 }
@@ -66,10 +62,7 @@ export interface DirectMeta {
 }
 
 export interface GroupMeta {
-  readonly group: {
-    readonly id: string;
-    readonly name: string;
-    readonly avatar: AvatarValue | null;
+  readonly group: Pictured & {
     readonly visibility: GroupVisibility;
     /** Whether agents answer in the stream or in a thread under the message. */
     readonly reply_mode: GroupReplyMode;

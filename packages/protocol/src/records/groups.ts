@@ -1,4 +1,4 @@
-import type { AvatarValue } from "./avatar.ts";
+import type { AvatarValue, Pictured } from "./avatar.ts";
 
 /** Longer names are cut, so nobody should be let type one. */
 export const LONGEST_GROUP_NAME = 100;
@@ -15,10 +15,7 @@ export interface GroupChanges {
   readonly avatar?: AvatarValue | null;
 }
 
-export interface GroupRecord {
-  readonly id: string;
-  readonly name: string;
-  readonly avatar: AvatarValue | null;
+export interface GroupRecord extends Pictured {
   readonly visibility: GroupVisibility;
   readonly is_direct: boolean;
 }

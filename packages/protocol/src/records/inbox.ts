@@ -1,4 +1,4 @@
-import type { AvatarValue } from "./avatar.ts";
+import type { AvatarValue, Pictured } from "./avatar.ts";
 
 interface InboxRowBase {
   readonly preview: string;
@@ -14,11 +14,7 @@ interface InboxRowBase {
 export interface SessionInboxRow extends InboxRowBase {
   readonly kind: "session";
   readonly session_id: string;
-  readonly agent: {
-    readonly id: string;
-    readonly name: string;
-    readonly avatar: AvatarValue | null;
-  };
+  readonly agent: Pictured;
   readonly title: string | null;
   readonly running: boolean;
   /** It ends with a question that waits for the reader. */
@@ -70,11 +66,7 @@ export interface InboxSnapshot {
 
 export interface TopicSession {
   readonly id: string;
-  readonly agent: {
-    readonly id: string;
-    readonly name: string;
-    readonly avatar: AvatarValue | null;
-  };
+  readonly agent: Pictured;
   readonly title: string | null;
   readonly preview: string;
   /** Why the last answer has no words. */

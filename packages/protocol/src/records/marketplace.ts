@@ -1,4 +1,4 @@
-import type { AvatarValue } from "./avatar.ts";
+import type { Pictured } from "./avatar.ts";
 
 export interface MarketplaceConfig {
   readonly tabs: readonly MarketplaceTab[];
@@ -26,22 +26,15 @@ export interface MarketplacePage {
   readonly next_cursor: string | null;
 }
 
-export interface MarketplaceEntry {
-  readonly id: string;
+export interface MarketplaceEntry extends MarketplaceMember {
   readonly kind: "agent" | "group";
-  readonly name: string;
   readonly description: string;
-  readonly avatar: AvatarValue | null;
-  readonly model: string | null;
   readonly featured: boolean;
   /** The members of a team. A single agent has none. */
   readonly members: readonly MarketplaceMember[];
 }
 
-export interface MarketplaceMember {
-  readonly id: string;
-  readonly name: string;
-  readonly avatar: AvatarValue | null;
+export interface MarketplaceMember extends Pictured {
   readonly model: string | null;
 }
 

@@ -1,4 +1,4 @@
-import type { AvatarValue } from "./avatar.ts";
+import type { Pictured } from "./avatar.ts";
 
 export type Role = "owner" | "admin" | "member";
 
@@ -59,10 +59,7 @@ export interface WorkspaceShell {
 
 export const LONGEST_WORKSPACE_NAME = 80;
 
-export interface WorkspaceRecord {
-  readonly id: string;
-  readonly name: string;
-  readonly avatar: AvatarValue | null;
+export interface WorkspaceRecord extends Pictured {
   readonly unread: boolean;
   readonly role: Role;
   readonly member_count: number;
