@@ -85,26 +85,11 @@ export class WindowManager {
     if (open) return bringForward(open);
 
     const { isMaximized, ...bounds } = this.#parts.stateStore.getBounds("main", MAIN_SIZE);
-    const window = this.#create({
-      ...bounds,
-      show: false,
-      background: BACKGROUND,
-    });
+    const address = this.#pageAddress(MAIN_PAGE, { surface: "main", route });
+    const window = this.#openForWork("main", bounds, address);
     if (isMaximized) window.maximize();
-    this.#parts.stateStore.track("main", window);
-    this.#closeRequests.watch(window, this.#parts.app.os);
-    window.onReadyToShow(() => window.show());
     if (this.#parts.app.os === "macos")
       window.onClose((event) => this.#hideInsteadOfClosing(window, event));
-    window.onClosed(() => {
-      this.#mainWindow = null;
-    });
-    void window.page.load(
-      this.#pageAddress(MAIN_PAGE, [
-        ["surface", "main"],
-        ...(route ? [["route", route] as const] : []),
-      ]),
-    );
     this.#mainWindow = window;
     return window;
   }
@@ -117,27 +102,12 @@ export class WindowManager {
     if (this.focusDetached(targetKey)) return this.#detachedWindows.get(targetKey) as HostWindow;
     const key = `detached:${targetKey}`;
     const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, DETACHED_SIZE);
-    const window = this.#create({
-      ...bounds,
-      show: false,
-      background: BACKGROUND,
-    });
-    this.#parts.stateStore.track(key, window);
-    this.#closeRequests.watch(window, this.#parts.app.os);
-    window.onReadyToShow(() => window.show());
+    const parameters = { workspaceId, route, targetKey, account: accountKey, title };
+    const address = this.#pageAddress(DETACHED_PAGE, { surface: "detached", ...parameters });
+    const window = this.#openForWork(key, bounds, address);
     window.onClosed(() => {
       if (this.#detachedWindows.get(targetKey) === window) this.#detachedWindows.delete(targetKey);
     });
-    void window.page.load(
-      this.#pageAddress(DETACHED_PAGE, [
-        ["surface", "detached"],
-        ["workspaceId", workspaceId],
-        ["route", route],
-        ["targetKey", targetKey],
-        ...(accountKey ? [["account", accountKey] as const] : []),
-        ...(title ? [["title", title] as const] : []),
-      ]),
-    );
     this.#detachedWindows.set(targetKey, window);
     if (accountKey) this.#accountKeys.set(window, accountKey);
     return window;
@@ -189,10 +159,7 @@ export class WindowManager {
       resizable: false,
     });
     window.onBlur(() => window.isVisible() && window.hide());
-    window.onClosed(() => {
-      this.#quickAskWindow = null;
-    });
-    void window.page.load(this.#pageAddress(QUICK_ASK_PAGE, [["surface", "quick-ask"]]));
+    void window.page.load(this.#pageAddress(QUICK_ASK_PAGE, { surface: "quick-ask" }));
     this.#quickAskWindow = window;
     return window;
   }
@@ -248,6 +215,15 @@ export class WindowManager {
     if (window) this.#closeRequests.complete(window, handled);
   }
 
+  #openForWork(key: string, bounds: WindowBounds, address: string): HostWindow {
+    const window = this.#create({ ...bounds, show: false, background: BACKGROUND });
+    this.#parts.stateStore.track(key, window);
+    this.#closeRequests.watch(window, this.#parts.app.os);
+    window.onReadyToShow(() => window.show());
+    void window.page.load(address);
+    return window;
+  }
+
   #create(options: Omit<WindowOptions, "page">): HostWindow {
     const page = { bridgeScript: this.#parts.bridgeScript };
     const window = this.#parts.windows.create({ ...options, page });
@@ -272,12 +248,13 @@ export class WindowManager {
     window.setFullScreen(false);
   }
 
-  #pageAddress(page: string, parameters: readonly (readonly [string, string])[] = []): string {
+  #pageAddress(page: string, parameters: Readonly<Record<string, string | undefined>> = {}): string {
     const address = new URL(page, this.#parts.pageServer ?? APP_ORIGIN);
-    for (const [name, value] of parameters) address.searchParams.set(name, value);
+    for (const [name, value] of Object.entries(parameters))
+      if (value) address.searchParams.set(name, value);
     // Orca reads out each page that has just loaded, and takes letters for commands meanwhile. It
     // leaves alone the ones whose address leads to a place in them.
-    if (parameters.length > 0) address.hash = "here";
+    if (address.search) address.hash = "here";
     return address.href;
   }
 }
