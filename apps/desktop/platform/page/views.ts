@@ -9,14 +9,14 @@ import { searchAlone } from "./search-alone.ts";
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
-  /** The names of those that the browser searches. */
-  readonly #searched = new Set<string>();
+  /** Those that the browser searches. */
+  readonly #searched = new WeakSet<HTMLElement>();
   /** Those that may ask for the focus. */
-  readonly #asking = new Set<HTMLIFrameElement>();
+  readonly #asking = new WeakSet<HTMLIFrameElement>();
   /** Those whose page hears keys. */
-  readonly #ready = new Set<HTMLIFrameElement>();
+  readonly #ready = new WeakSet<HTMLIFrameElement>();
   /** Where the page has given them a place: the slots that its elements name. */
-  readonly #slots = new Map<HTMLIFrameElement, string>();
+  readonly #slots = new WeakMap<HTMLIFrameElement, string>();
   /** For the view that the focus is around, which has yet to come, or to get the focus. */
   #keys: PressedKey[] = [];
   /** They begin with a search, and its words follow. */
@@ -38,8 +38,9 @@ export class PageViews {
     this.#call = call;
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
-      const frame = [...this.#asking].find(({ contentWindow }) => contentWindow === source);
-      if (frame && this.#isAround(document.activeElement, frame)) this.#callFrame(frame);
+      const frame = this.frameOf(source);
+      if (!frame || !this.#asking.has(frame)) return;
+      if (this.#isAround(document.activeElement, frame)) this.#callFrame(frame);
     });
     // Whoever turns to something else means no view any more.
     const turn = ({ isTrusted }: Event) => {
@@ -180,7 +181,7 @@ export class PageViews {
     frame.allow = featurePolicy(document);
     if (mayGuest(content, "focus")) this.#asking.add(frame);
     if (slot !== undefined) frame.dataset.slot = slot;
-    if (isSearched) this.#searched.add(view);
+    if (isSearched) this.#searched.add(frame);
     this.#frames.set(view, frame);
     this.#hideFromSearch();
     this.#layer ??= new Layer();
@@ -223,14 +224,14 @@ export class PageViews {
    * what stands in it keeps its lines, and its reader the place.
    */
   #hideFromSearch(): void {
-    const all = [...this.#frames];
+    const all = [...this.#frames.values()];
     const isSeen = (frame: HTMLElement) => frame.style.visibility !== "hidden";
-    const isSearching = all.some(([name, frame]) => this.#searched.has(name) && isSeen(frame));
-    for (const [, frame] of all)
+    const isSearching = all.some((frame) => this.#searched.has(frame) && isSeen(frame));
+    for (const frame of all)
       if (!isSeen(frame)) frame.style.height = isSearching ? "0" : this.#size.height;
   }
 
-  frameOf(sender: Window): HTMLIFrameElement | undefined {
+  frameOf(sender: MessageEventSource | null): HTMLIFrameElement | undefined {
     return [...this.#frames.values()].find(({ contentWindow }) => contentWindow === sender);
   }
 
@@ -246,14 +247,9 @@ export class PageViews {
   }
 
   close({ view }: OfKind<HostOrder, "closeView">): void {
-    const frame = this.#frames.get(view);
     if (this.isCalled(view)) this.forgetKeys();
-    frame?.remove();
-    if (frame) this.#asking.delete(frame);
-    if (frame) this.#ready.delete(frame);
-    if (frame) this.#slots.delete(frame);
+    this.#frames.get(view)?.remove();
     this.#frames.delete(view);
-    this.#searched.delete(view);
     this.#hideFromSearch();
   }
 }
