@@ -20,83 +20,73 @@ export const serviceLinks: LinkSettings = {
 export const linkScheme = (stage: string) =>
   stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
 
-interface InWorkspace {
-  readonly workspaceId: string | null;
-}
-
-export type ResolvedLink =
-  | { readonly kind: "unsupported"; readonly canOpenDetached: false; readonly raw: string }
-  | { readonly kind: "external_browser"; readonly canOpenDetached: false; readonly url: string }
+type LinkTarget =
+  | { readonly kind: "unsupported"; readonly raw: string }
+  | { readonly kind: "external_browser"; readonly url: string }
   | {
       readonly kind: "file_attachment";
-      readonly canOpenDetached: true;
       readonly filePath: string;
       readonly fileName?: string;
       readonly mode?: string;
     }
-  | ({
-      readonly kind: "settings";
-      readonly canOpenDetached: false;
-      readonly tab: string;
-      readonly computerId?: string;
-    } & InWorkspace)
-  | ({
+  | (PlaceInside & { readonly workspaceId: string | null });
+
+type PlaceInside =
+  | { readonly kind: "settings"; readonly tab: string; readonly computerId?: string }
+  | {
       readonly kind: "conversation";
-      readonly canOpenDetached: true;
       readonly convStreamId: string;
       readonly messageId?: string;
       readonly threadRootId?: string;
-    } & InWorkspace)
-  | ({
-      readonly kind: "member_person";
-      readonly canOpenDetached: true;
-      readonly userId: string;
-    } & InWorkspace)
-  | ({
-      readonly kind: "member_agent";
-      readonly canOpenDetached: true;
-      readonly agentId: string;
-    } & InWorkspace)
-  | ({ readonly kind: "scheduled"; readonly canOpenDetached: false } & InWorkspace)
-  | ({
-      readonly kind: "marketplace";
-      readonly canOpenDetached: false;
-      readonly entryId?: string;
-    } & InWorkspace);
+    }
+  | { readonly kind: "member_person"; readonly userId: string }
+  | { readonly kind: "member_agent"; readonly agentId: string }
+  | { readonly kind: "scheduled" }
+  | { readonly kind: "marketplace"; readonly entryId?: string };
+
+export type ResolvedLink = LinkTarget & { readonly canOpenDetached: boolean };
+
+const DETACHABLE = ["file_attachment", "conversation", "member_person", "member_agent"];
 
 const outsideRoutes = /^\/app\/(?:connectors|pricing|checkout|admin)(?:\/|$)/;
 
 export function resolveAppLink(
   text: string,
   currentWorkspaceId: string | null,
-  { baseOrigin, hosts }: LinkSettings,
+  settings: LinkSettings,
 ): ResolvedLink {
-  const unsupported: ResolvedLink = { kind: "unsupported", canOpenDetached: false, raw: text };
+  const target = targetOf(text, currentWorkspaceId, settings);
+  return { ...target, canOpenDetached: DETACHABLE.includes(target.kind) };
+}
+
+function targetOf(
+  text: string,
+  currentWorkspaceId: string | null,
+  { baseOrigin, hosts }: LinkSettings,
+): LinkTarget {
+  const unsupported = { kind: "unsupported", raw: text } as const;
   const trimmed = text.trim();
   const base = trimmed.startsWith("/") ? baseOrigin : undefined;
   if (trimmed === "" || !URL.canParse(trimmed, base)) return unsupported;
   const url = new URL(trimmed, base);
-  const outside: ResolvedLink = { kind: "external_browser", canOpenDetached: false, url: url.href };
+  const outside = { kind: "external_browser", url: url.href } as const;
   if (url.protocol === "mailto:") return outside;
   if (!/^https?:$/.test(url.protocol)) return unsupported;
   if (!hosts.includes(url.host)) return outside;
 
   const path = url.pathname.replace(/(?<!\/)\/+$/, "") || "/";
   const query = (name: string) => url.searchParams.get(name) ?? undefined;
-  if (/^\/api\/(?:app\/files|storage\/file)\//.test(path)) {
-    const fileName = query("name");
-    const mode = query("mode");
+  if (/^\/api\/(?:app\/files|storage\/file)\//.test(path))
     return {
       kind: "file_attachment",
-      canOpenDetached: true,
       filePath: path,
-      ...(fileName !== undefined && { fileName }),
-      ...(mode !== undefined && { mode }),
+      fileName: query("name"),
+      mode: query("mode"),
     };
-  }
   try {
-    const place = placeOf(path, currentWorkspaceId);
-    return targetOf(place.route, place.workspaceId, query) ?? outside;
+    const { route, workspaceId } = placeOf(path, currentWorkspaceId);
+    const place = placeInside(route, query);
+    return place ? { ...place, workspaceId } : outside;
   } catch {
     // A segment with a broken escape names nothing.
     return unsupported;
@@ -110,36 +100,22 @@ function placeOf(path: string, currentWorkspaceId: string | null) {
     : { workspaceId: decodeURIComponent(workspace), route: `/app${rest}` };
 }
 
-function targetOf(
+function placeInside(
   route: string,
-  workspaceId: string | null,
   query: (name: string) => string | undefined,
-): ResolvedLink | undefined {
+): PlaceInside | undefined {
   if (outsideRoutes.test(route)) return undefined;
   const tab = query("settings");
-  if (tab && (route === "/app" || route === "/app/chat")) {
-    const computerId = query("computer");
-    return {
-      kind: "settings",
-      canOpenDetached: false,
-      workspaceId,
-      tab,
-      ...(computerId !== undefined && { computerId }),
-    };
-  }
+  if (tab && (route === "/app" || route === "/app/chat"))
+    return { kind: "settings", tab, computerId: query("computer") };
 
   const segments = (pattern: RegExp) => pattern.exec(route)?.slice(1).map(decodeURIComponent);
-  const conversation = (convStreamId: string, threadRootId?: string): ResolvedLink => {
-    const messageId = query("msg");
-    return {
-      kind: "conversation",
-      canOpenDetached: true,
-      workspaceId,
-      convStreamId,
-      ...(messageId !== undefined && { messageId }),
-      ...(threadRootId !== undefined && { threadRootId }),
-    };
-  };
+  const conversation = (convStreamId: string, threadRootId?: string): PlaceInside => ({
+    kind: "conversation",
+    convStreamId,
+    messageId: query("msg"),
+    threadRootId,
+  });
 
   const group = segments(/^\/app\/chat\/group\/([^/]+)$/);
   if (group) {
@@ -152,18 +128,10 @@ function targetOf(
   if (session) return conversation(`session:${session[1]}`);
 
   const [userId] = segments(/^\/app\/members\/people\/([^/]+)$/) ?? [];
-  if (userId) return { kind: "member_person", canOpenDetached: true, workspaceId, userId };
+  if (userId) return { kind: "member_person", userId };
   const [agentId] = segments(/^\/app\/members\/(?!api$)([^/]+)$/) ?? [];
-  if (agentId) return { kind: "member_agent", canOpenDetached: true, workspaceId, agentId };
-  if (route === "/app/scheduled") return { kind: "scheduled", canOpenDetached: false, workspaceId };
-  if (route === "/app/agent-marketplace") {
-    const entryId = query("entry");
-    return {
-      kind: "marketplace",
-      canOpenDetached: false,
-      workspaceId,
-      ...(entryId !== undefined && { entryId }),
-    };
-  }
+  if (agentId) return { kind: "member_agent", agentId };
+  if (route === "/app/scheduled") return { kind: "scheduled" };
+  if (route === "/app/agent-marketplace") return { kind: "marketplace", entryId: query("entry") };
   return undefined;
 }
