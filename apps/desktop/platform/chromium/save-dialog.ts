@@ -10,8 +10,7 @@ import type { Browser } from "./browser-process.ts";
 
 export class SaveDialog {
   #last: Promise<unknown> = Promise.resolve();
-  #extension: Extension | undefined;
-  #startedIn: Browser["connection"] | undefined;
+  readonly #extensions = new WeakMap<Browser["connection"], Extension>();
 
   readonly #browser: () => Promise<Browser>;
   readonly #bodies: BodyServer;
@@ -32,29 +31,23 @@ export class SaveDialog {
 
   async #ask({ defaultPath }: SaveOptions): Promise<string | null> {
     const { connection } = await this.#browser();
-    const { worker } = await this.#start(connection);
+    const manifest = { name: "Save", permissions: ["downloads"] };
+    const folder = join(this.#profileDir(), "saving");
+    const extension =
+      this.#extensions.get(connection) ?? (await startExtension(connection, folder, manifest));
+    this.#extensions.set(connection, extension);
     const behave = (behavior: "default" | "deny") =>
       connection.browser.call("Browser.setDownloadBehavior", { behavior, eventsEnabled: true });
     await behave("default");
     try {
       const url = this.#bodies.offer(endless(basename(defaultPath)));
       const question = { expression: placeFor(url), awaitPromise: true, returnByValue: true };
-      const { result, exceptionDetails } = await worker.call("Runtime.evaluate", question);
+      const { result, exceptionDetails } = await extension.worker.call("Runtime.evaluate", question);
       if (exceptionDetails) throw new Error(`The browser asks for no place: ${result.description}`);
       return result.value;
     } finally {
       await behave("deny").catch(() => undefined);
     }
-  }
-
-  async #start(connection: Browser["connection"]): Promise<Extension> {
-    if (!this.#extension || this.#startedIn !== connection) {
-      const manifest = { name: "Save", permissions: ["downloads"] };
-      const folder = join(this.#profileDir(), "saving");
-      this.#extension = await startExtension(connection, folder, manifest);
-      this.#startedIn = connection;
-    }
-    return this.#extension;
   }
 }
 
