@@ -28,19 +28,11 @@ const startWorker: StartCoreThread = (start, onDeath) => {
 
 export function openCoreHost(options: CoreHostOptions, startThread = startWorker): CoreHost {
   const closed = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  const { logsDir, crashReporting, businessDataDir, onDomainEvent, onFailure, ...facts } = options;
   const start: CoreStart = {
-    logsDir: options.logsDir,
-    crashReporting: options.crashReporting,
-    config: {
-      v2DataDir: options.businessDataDir,
-      stage: options.stage,
-      version: options.version,
-      build: 100,
-      systemLanguages: options.systemLanguages,
-      downloadsDir: options.downloadsDir,
-      analytics: options.analytics,
-      failedTry: options.failedTry,
-    },
+    logsDir,
+    crashReporting,
+    config: { ...facts, v2DataDir: businessDataDir, build: 100 },
     closed: closed.buffer,
   };
   // Each core counts from 1, and pages drop what is older than what they hold.
@@ -53,7 +45,7 @@ export function openCoreHost(options: CoreHostOptions, startThread = startWorker
   };
   const tellShell = (event: DomainEvent) => {
     try {
-      options.onDomainEvent(stamped(event));
+      onDomainEvent(stamped(event));
     } catch (error) {
       console.error("[Main] an event of the core was not handled:", event.kind, error);
     }
@@ -62,7 +54,7 @@ export function openCoreHost(options: CoreHostOptions, startThread = startWorker
     onEvent: (text) => tellShell(JSON.parse(text) as DomainEvent),
     onDeath(error, isOver) {
       countedBefore = latest;
-      options.onFailure(error, isOver);
+      onFailure(error, isOver);
     },
     onRestart: () => tellShell({ rev: 1, topic: "resync", kind: "core_restarted", payload: {} }),
   });
