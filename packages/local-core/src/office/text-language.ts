@@ -9,6 +9,15 @@ export interface TextLanguage {
   readonly eastAsianFont: string | undefined;
 }
 
+/** Of a file that is to be written. */
+export interface Writing {
+  readonly title: string;
+  readonly author: string;
+  /** The language, as in "de". "" leaves it to the text. */
+  readonly language: string;
+  readonly personLanguages: readonly string[];
+}
+
 /** Where letters are written on paper of inches. */
 const letterRegions = /^(?:US|CA|MX|PH|CL|CO|CR|DO|GT|HN|NI|PA|PR|SV|VE)$/;
 

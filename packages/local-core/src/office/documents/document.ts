@@ -15,25 +15,20 @@ import type { RootContent } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
 import { plainTitle, readMarkdown } from "../markdown.ts";
 import { withPictureNames } from "../picture-names.ts";
-import { runsRightToLeft, textLanguage } from "../text-language.ts";
+import { runsRightToLeft, textLanguage, type Writing } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { DocumentBody } from "./document-body.ts";
 import { documentStyles, MARGIN, pageSizes } from "./document-look.ts";
 import { readPictures } from "./document-pictures.ts";
 
-export interface TextDocument {
-  readonly title: string;
+export interface TextDocument extends Writing {
   readonly subtitle: string;
   readonly markdown: string;
   /** A letter begins with its text: no headline stands above the address. */
   readonly isLetter?: boolean;
   /** Pictures by the addresses that the text gives them. */
   readonly pictures?: Readonly<Record<string, Uint8Array>>;
-  readonly author: string;
-  /** The language, as in "de". "" leaves it to the text. */
-  readonly language: string;
-  readonly personLanguages: readonly string[];
 }
 
 export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {

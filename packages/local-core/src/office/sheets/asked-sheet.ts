@@ -4,7 +4,7 @@
 
 import { plainTitle } from "../markdown.ts";
 import { mendFirst } from "../remarks.ts";
-import { textLanguage } from "../text-language.ts";
+import { textLanguage, type Writing } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import {
@@ -24,14 +24,10 @@ import { type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { Troubles } from "./troubles.ts";
 import { workbook } from "./workbook.ts";
 
-export interface AskedSheet {
-  readonly title: string;
+export interface AskedSheet extends Writing {
   readonly columns: readonly AskedColumn[];
   readonly rows: readonly (readonly (CellValue | AskedCell)[])[];
   readonly chart?: { readonly title: string; readonly column: number };
-  readonly author: string;
-  readonly language: string;
-  readonly personLanguages: readonly string[];
 }
 
 export function askedSheet(asked: AskedSheet): WrittenFile {

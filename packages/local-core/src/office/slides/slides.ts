@@ -7,6 +7,7 @@ import {
   runsRightToLeft,
   type TextLanguage,
   textLanguage,
+  type Writing,
 } from "../text-language.ts";
 import {
   boxes,
@@ -34,13 +35,9 @@ import {
   titleSize,
 } from "./slide-text.ts";
 
-export interface Deck {
-  readonly title: string;
+export interface Deck extends Writing {
   readonly subtitle: string;
   readonly slides: readonly Slide[];
-  readonly author: string;
-  readonly language: string;
-  readonly personLanguages: readonly string[];
 }
 
 interface Slide {
