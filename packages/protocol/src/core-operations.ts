@@ -428,7 +428,7 @@ export type ShellCommands = Operations<{
   "window.openDetached": {
     params: {
       readonly targetKey: ConvStreamId;
-      /** Whose conversation it is. */
+      /** Whose conversation it is. While another account is in use, its window only says so. */
       readonly accountKey?: string;
       readonly workspaceId: string;
       readonly route: string;

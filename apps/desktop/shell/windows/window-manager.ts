@@ -1,21 +1,12 @@
 // The shell's windows: the workbench, a detached window for each conversation
 // taken out of it, and the Quick Ask panel.
 
+import type { ShellCommands } from "@orvane/protocol/core-operations";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type { App, HostWindow, Page, WindowOptions, Windows } from "../../platform/host.ts";
 import { CloseRequests } from "./close-requests.ts";
 import type { WindowBounds, WindowStateStore } from "./window-state.ts";
-
-export interface DetachedWindowRequest {
-  /** The conversation's `ConvStreamId`. */
-  readonly targetKey: string;
-  /** Whose conversation it is. While another account is in use, its window only says so. */
-  readonly accountKey?: string;
-  readonly workspaceId: string;
-  readonly route: string;
-  readonly title?: string;
-}
 
 type PlaceInWindow = Pick<NavigateToPayload, "convStreamId" | "messageId">;
 
@@ -94,7 +85,7 @@ export class WindowManager {
     return window;
   }
 
-  openOrFocusDetached(request: DetachedWindowRequest): HostWindow {
+  openOrFocusDetached(request: ShellCommands["window.openDetached"]["params"]): HostWindow {
     const { targetKey, accountKey, workspaceId, route, title } = request;
     const known = this.#detachedWindows.get(targetKey);
     // Two accounts may take part in one group.

@@ -3,13 +3,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { writeSettingsFile } from "@orvane/local-core/settings-file";
-import type { HostWindow } from "../../platform/host.ts";
+import type { HostWindow, Rect } from "../../platform/host.ts";
 
-interface SavedWindowState {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
+interface SavedWindowState extends Rect {
   readonly isMaximized: boolean;
 }
 
