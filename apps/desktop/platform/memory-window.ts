@@ -3,7 +3,7 @@
 
 import type { KeyChord } from "./accelerators.ts";
 import type { EditAction, HostWindow, Page, PageCall, Rect, WindowOptions } from "./host.ts";
-import { Signal } from "./signal.ts";
+import { mayHappen, Signal } from "./signal.ts";
 
 export type Handler = (call: PageCall, ...args: unknown[]) => unknown;
 
@@ -49,11 +49,7 @@ export class MemoryPage implements Page {
 
   /** The page follows a link. False when the shell refuses. */
   navigate(url: string): boolean {
-    let allowed = true;
-    const cancel = () => {
-      allowed = false;
-    };
-    this.#navigation.fire({ url, cancel });
+    const allowed = mayHappen((cancel) => this.#navigation.fire({ url, cancel }));
     if (allowed) void this.load(url);
     return allowed;
   }
@@ -173,12 +169,7 @@ export class MemoryWindow implements HostWindow {
     this.state = "maximized";
   }
   close(): void {
-    let cancelled = false;
-    const cancel = () => {
-      cancelled = true;
-    };
-    this.#closing.fire({ cancel });
-    if (!cancelled) this.destroy();
+    if (mayHappen((cancel) => this.#closing.fire({ cancel }))) this.destroy();
   }
   destroy(): void {
     this.page.close();

@@ -13,3 +13,12 @@ export class Signal<Args extends unknown[] = []> {
     for (const listener of [...this.#listeners]) listener(...args);
   }
 }
+
+/** False when one of those who hear of what is about to happen cancels it. */
+export function mayHappen(tell: (cancel: () => void) => void): boolean {
+  let isCancelled = false;
+  tell(() => {
+    isCancelled = true;
+  });
+  return !isCancelled;
+}

@@ -131,6 +131,17 @@ export class DevToolsSession {
     return this.#connection.call(method, params, this.id);
   }
 
+  /** What a script answers, once it has. */
+  async evaluate(
+    expression: string,
+    how?: { readonly contextId: number; readonly userGesture: boolean },
+  ): Promise<unknown> {
+    const question = { expression, awaitPromise: true, returnByValue: true, ...how };
+    const { result, exceptionDetails: thrown } = await this.call("Runtime.evaluate", question);
+    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
+    return result.value;
+  }
+
   /** Some steps can only fail because the page is gone already. They are taken like this. */
   tell<Method extends keyof Commands>(
     method: Method,

@@ -10,7 +10,7 @@ import {
   PRESSED_BY_HOST,
   type RelayReport,
 } from "../page/relay-messages.ts";
-import { Signal } from "../signal.ts";
+import { mayHappen, Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";
@@ -404,14 +404,7 @@ export class ChromiumPage implements Page {
   }
 
   async evaluate(script: string): Promise<unknown> {
-    const answer = await this.#session?.call("Runtime.evaluate", {
-      expression: script,
-      awaitPromise: true,
-      returnByValue: true,
-    });
-    const thrown = answer?.exceptionDetails;
-    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
-    return answer?.result.value;
+    return this.#session?.evaluate(script);
   }
 
   onDestroyed = this.#gone.on;
@@ -436,12 +429,7 @@ export class ChromiumPage implements Page {
   /** False when somebody refused the navigation. Reloads and our own orders need no leave. */
   mayNavigate(url: string): boolean {
     if ([this.#ordered, this.#address].some((known) => isSameDocument(known, url))) return true;
-    let allowed = true;
-    const cancel = () => {
-      allowed = false;
-    };
-    this.#navigation.fire({ url, cancel });
-    return allowed;
+    return mayHappen((cancel) => this.#navigation.fire({ url, cancel }));
   }
 
   #startedLoading(): void {

@@ -152,16 +152,7 @@ export class RelayLink {
 
   /** Runs in a relay, the main frame's if none is named, as if the person had just done something. */
   async evaluate(expression: string, relay = this.#main): Promise<unknown> {
-    const answer = await relay?.session.call("Runtime.evaluate", {
-      expression,
-      contextId: relay.context,
-      awaitPromise: true,
-      userGesture: true,
-      returnByValue: true,
-    });
-    const thrown = answer?.exceptionDetails;
-    if (thrown) throw new Error(thrown.exception?.description ?? thrown.text);
-    return answer?.result.value;
+    return relay?.session.evaluate(expression, { contextId: relay.context, userGesture: true });
   }
 
   /** Puts a file of this computer into the field that the main frame's relay makes. */

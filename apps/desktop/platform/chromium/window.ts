@@ -3,7 +3,7 @@
 
 import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Rect, WindowOptions } from "../host.ts";
-import { Signal } from "../signal.ts";
+import { mayHappen, Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Hiding } from "./hiding.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -236,12 +236,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   close(): void {
-    let cancelled = false;
-    const cancel = () => {
-      cancelled = true;
-    };
-    this.#closing.fire({ cancel });
-    if (!cancelled) this.destroy();
+    if (mayHappen((cancel) => this.#closing.fire({ cancel }))) this.destroy();
   }
 
   destroy(): void {

@@ -239,7 +239,10 @@ export class WindowManager {
     window.setFullScreen(false);
   }
 
-  #pageAddress(page: string, parameters: Readonly<Record<string, string | undefined>> = {}): string {
+  #pageAddress(
+    page: string,
+    parameters: Readonly<Record<string, string | undefined>> = {},
+  ): string {
     const address = new URL(page, this.#parts.pageServer ?? APP_ORIGIN);
     for (const [name, value] of Object.entries(parameters))
       if (value) address.searchParams.set(name, value);
