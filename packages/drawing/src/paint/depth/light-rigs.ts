@@ -37,10 +37,9 @@ function light(rgb: number | Rgb, direction: Vector, terms: Terms = "both"): Pre
   };
 }
 
-const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
-  [
-    "threePt",
-    {
+const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map(
+  Object.entries<LightRig>({
+    threePt: {
       ambient: 0,
       lights: [
         light(1.141, [-0.6515, -0.2693, -0.7093]),
@@ -48,10 +47,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light(1, [0.5634, -0.2812, 0.7769]),
       ],
     },
-  ],
-  [
-    "balanced",
-    {
+    balanced: {
       ambient: 0.13,
       lights: [
         light(1.05, [0.5263, -0.4092, -0.7453]),
@@ -59,24 +55,15 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light(0.5, [0.0934, 0.763, 0.6396]),
       ],
     },
-  ],
-  [
-    "soft",
-    {
+    soft: {
       ambient: 0.3,
       lights: [{ ...light(0.8, [-0.6897, 0.2484, -0.6802]), scale: 0.5, offset: 0.5 }],
     },
-  ],
-  [
-    "harsh",
-    {
+    harsh: {
       ambient: 0.28,
       lights: [light(0.88, [0.6689, -0.6755, -0.3104]), light(0.88, [-0.592, -0.7371, -0.326])],
     },
-  ],
-  [
-    "flood",
-    {
+    flood: {
       ambient: 0.13,
       lights: [
         light(1.1, [0.5685, -0.7651, -0.3022]),
@@ -84,14 +71,11 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light(0.55, [-0.8982, 0.1386, -0.4171]),
       ],
     },
-  ],
-  [
-    "contrasting",
-    { ambient: 1, lights: [light(1, [0, -1, 0], "specular"), light(1, [0, 1, 0], "specular")] },
-  ],
-  [
-    "morning",
-    {
+    contrasting: {
+      ambient: 1,
+      lights: [light(1, [0, -1, 0], "specular"), light(1, [0, 1, 0], "specular")],
+    },
+    morning: {
       ambient: 0,
       lights: [
         light([0.669, 0.648, 0.596], [0.6574, -0.7316, -0.1806]),
@@ -100,10 +84,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light([0.911, 0.846, 0.728], [-0.1825, 0.968, 0.1722]),
       ],
     },
-  ],
-  [
-    "sunrise",
-    {
+    sunrise: {
       ambient: 0,
       lights: [
         light([0.667, 0.63, 0.527], [0.6574, -0.7316, -0.1806]),
@@ -112,10 +93,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light([1.511, 1.319, 0.994], [-0.1825, 0.968, 0.1722], "diffuse"),
       ],
     },
-  ],
-  [
-    "sunset",
-    {
+    sunset: {
       ambient: 0,
       lights: [
         light([0.672, 0.169, 0.169], [0.6574, -0.7316, -0.1806]),
@@ -124,10 +102,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light([0.761, 0.69, 0.397], [-0.424, 0.8891, 0.1722], "diffuse"),
       ],
     },
-  ],
-  [
-    "chilly",
-    {
+    chilly: {
       ambient: 0.11,
       lights: [
         light([0.31, 0.32, 0.32], [0.6574, -0.7316, -0.1806]),
@@ -136,10 +111,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light([0.41, 0.45, 0.48], [-0.5781, 0.7976, 0.1722]),
       ],
     },
-  ],
-  [
-    "freezing",
-    {
+    freezing: {
       ambient: 0,
       lights: [
         light([0.53, 0.567, 0.661], [0.6574, -0.7316, -0.1806]),
@@ -148,10 +120,7 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light([0.971, 1.19, 1.363], [-0.1825, 0.968, 0.1722]),
       ],
     },
-  ],
-  [
-    "flat",
-    {
+    flat: {
       ambient: 1,
       lights: [
         light(0.821, [-0.9546, -0.1619, -0.2502], "specular"),
@@ -159,18 +128,12 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light(3.843, [0.6574, -0.7316, -0.1806], "specular"),
       ],
     },
-  ],
-  [
-    "twoPt",
-    {
+    twoPt: {
       ambient: 0.25,
       lights: [light(0.84, [0.5266, -0.4089, -0.7454]), light(0.3, [-0.8983, 0.2365, -0.3704])],
     },
-  ],
-  ["glow", { ambient: 1, lights: [light(1, [0, -1, 0]), light(0.7, [0, 1, 0])] }],
-  [
-    "brightRoom",
-    {
+    glow: { ambient: 1, lights: [light(1, [0, -1, 0]), light(0.7, [0, 1, 0])] },
+    brightRoom: {
       ambient: 1.5,
       lights: [
         light(1, [0, -1, 0], "diffuse"),
@@ -179,8 +142,8 @@ const LIGHT_RIG_PRESETS: ReadonlyMap<string, LightRig> = new Map([
         light(0.5, [0, 1, 0], "diffuse"),
       ],
     },
-  ],
-]);
+  }),
+);
 
 const legacyRows = [
   ["Flat", 0.58, 0.58, 0.305, 0.5, 0.5],

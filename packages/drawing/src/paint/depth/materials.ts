@@ -21,134 +21,42 @@ export interface Material {
   readonly emissive?: number;
 }
 
-export const MATERIAL_PRESETS: ReadonlyMap<string, Material> = new Map<string, Material>([
-  [
-    "legacyMatte",
-    { specularShape: 0, specularWhite: 0, diffuseShape: 1, diffuseWhite: 0, power: 0, blinn: true },
-  ],
-  [
-    "legacyPlastic",
-    {
-      specularShape: 0,
-      specularWhite: 1,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 32,
-      blinn: true,
-    },
-  ],
-  [
-    "legacyMetal",
-    {
-      specularShape: 1,
-      specularWhite: 0,
-      diffuseShape: 2 / 3,
-      diffuseWhite: 0,
-      power: 32,
-      blinn: true,
-    },
-  ],
-  [
-    "legacyWireframe",
-    { specularShape: 0, specularWhite: 0, diffuseShape: 0, diffuseWhite: 0, power: 0 },
-  ],
-  ["matte", { specularShape: 0, specularWhite: 0, diffuseShape: 1, diffuseWhite: 0, power: 0 }],
-  [
-    "plastic",
-    { specularShape: 0, specularWhite: 0.6, diffuseShape: 1, diffuseWhite: 0, power: 12 },
-  ],
-  [
-    "metal",
-    {
-      specularShape: -0.32,
-      specularWhite: 1.32,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 12,
-      diffuseFresnel: 4,
-    },
-  ],
-  [
-    "warmMatte",
-    { specularShape: 0, specularWhite: 0.3, diffuseShape: 1, diffuseWhite: 0, power: 8 },
-  ],
-  [
-    "translucentPowder",
-    {
-      specularShape: 0,
-      specularWhite: 0.3,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 10,
+/** What shines comes first, then what is lit, each in the shape's colour and in white. */
+function material(
+  [specularShape, specularWhite]: readonly [shape: number, white: number],
+  [diffuseShape, diffuseWhite]: readonly [shape: number, white: number],
+  power: number,
+  more?: Partial<Material>,
+): Material {
+  return { specularShape, specularWhite, diffuseShape, diffuseWhite, power, ...more };
+}
+
+export const MATERIAL_PRESETS: ReadonlyMap<string, Material> = new Map(
+  Object.entries({
+    legacyMatte: material([0, 0], [1, 0], 0, { blinn: true }),
+    legacyPlastic: material([0, 1], [1, 0], 32, { blinn: true }),
+    legacyMetal: material([1, 0], [2 / 3, 0], 32, { blinn: true }),
+    legacyWireframe: material([0, 0], [0, 0], 0),
+    matte: material([0, 0], [1, 0], 0),
+    plastic: material([0, 0.6], [1, 0], 12),
+    metal: material([-0.32, 1.32], [1, 0], 12, { diffuseFresnel: 4 }),
+    warmMatte: material([0, 0.3], [1, 0], 8),
+    translucentPowder: material([0, 0.3], [1, 0], 10, {
       blinn: true,
       diffuseFresnel: 2,
       alphaFresnel: -1,
       diffuseAlpha: 0.7,
-    },
-  ],
-  [
-    "powder",
-    {
-      specularShape: 0,
-      specularWhite: 0.3,
-      diffuseShape: 0.5,
-      diffuseWhite: 0.5,
-      power: 10,
-      blinn: true,
-      diffuseFresnel: 2,
-    },
-  ],
-  [
-    "dkEdge",
-    {
-      specularShape: 0,
-      specularWhite: 1,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 35,
-      diffuseFresnel: -2,
-    },
-  ],
-  [
-    "softEdge",
-    {
-      specularShape: 0,
-      specularWhite: 1,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 35,
-      diffuseFresnel: 4,
-      alphaFresnel: -10,
-    },
-  ],
-  [
-    "clear",
-    {
-      specularShape: 0,
-      specularWhite: 0.6,
-      diffuseShape: 1,
-      diffuseWhite: 0,
-      power: 20,
+    }),
+    powder: material([0, 0.3], [0.5, 0.5], 10, { blinn: true, diffuseFresnel: 2 }),
+    dkEdge: material([0, 1], [1, 0], 35, { diffuseFresnel: -2 }),
+    softEdge: material([0, 1], [1, 0], 35, { diffuseFresnel: 4, alphaFresnel: -10 }),
+    clear: material([0, 0.6], [1, 0], 20, {
       diffuseFresnel: -8,
       alphaFresnel: 1,
       diffuseAlpha: 0.1,
       ambientAlpha: 1,
-    },
-  ],
-  [
-    "flat",
-    {
-      specularShape: 0,
-      specularWhite: 0.8,
-      diffuseShape: 0,
-      diffuseWhite: 0,
-      power: 50,
-      diffuseFresnel: -4,
-      emissive: 1,
-    },
-  ],
-  [
-    "softmetal",
-    { specularShape: 0.5, specularWhite: 0.5, diffuseShape: 1, diffuseWhite: 0, power: 8 },
-  ],
-]);
+    }),
+    flat: material([0, 0.8], [0, 0], 50, { diffuseFresnel: -4, emissive: 1 }),
+    softmetal: material([0.5, 0.5], [1, 0], 8),
+  }),
+);
