@@ -2,6 +2,7 @@
 // those of the machine, and those of its sources. They leave the page with the document.
 
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
+import { loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import type { FaceNames } from "@orvane/core/fonts/face-names";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import {
@@ -17,7 +18,6 @@ import type { EmbeddedFont } from "@orvane/core/models/word-document";
 import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
 import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
-import { type DocumentFonts, loadDocumentFonts, type ReadFont } from "./document-fonts.ts";
 
 export interface FontQuery {
   readonly embedded: readonly EmbeddedFont[];
@@ -107,4 +107,45 @@ export class PageFonts {
     if (this.#isReleased) releaseRegisteredFaces(faces);
     else this.#held.push(...faces);
   }
+}
+
+interface DocumentFonts {
+  /** The caller gives them back with `releaseRegisteredFaces`. */
+  readonly loaded: readonly FontFace[];
+  readonly faces: readonly RegisteredFace[];
+  /** What their files say about the height of lines. */
+  readonly metrics: readonly FontMetricRecord[];
+}
+
+/** Reads a font that the document's file brings along. */
+type ReadFont = (font: EmbeddedFont) => Promise<ArrayBuffer>;
+
+/** Where one cannot be used, the text is drawn as if the document did not have it. */
+async function loadDocumentFonts(
+  embeddedFonts: readonly EmbeddedFont[],
+  readFont: ReadFont,
+): Promise<DocumentFonts> {
+  const loaded: FontFace[] = [];
+  const faces: RegisteredFace[] = [];
+  const records: FontMetricRecord[] = [];
+  const load = async (embedded: EmbeddedFont) => {
+    const { family, weight, style, partPath } = embedded;
+    const bytes = new Uint8Array(await readFont(embedded));
+    const font = await loadEmbeddedFace({ weight, style, bytes });
+    if (font.kind === "refused") throw new Error(font.reason);
+    loaded.push(font.face);
+    const names = { requestedFamily: family, resolvedFamily: font.family };
+    faces.push({ ...names, source: "embedded", resourceIdentity: partPath, weight, style });
+    const face = { family: font.family, weight, style, sourceIdentity: partPath };
+    const record = font.metrics && faceLineMetricRecord(face, font.metrics);
+    if (record) records.push(record);
+  };
+  await Promise.all(
+    embeddedFonts.map((font) =>
+      load(font).catch((error) =>
+        console.warn(`[ooxml] the document's own ${font.family} cannot be used:`, error),
+      ),
+    ),
+  );
+  return { loaded, faces, metrics: records };
 }

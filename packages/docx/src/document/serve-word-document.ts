@@ -1,15 +1,23 @@
 // What a document's worker does: it reads the file, and lays out and paints it as well, unless
 // the page does that itself. What any document needs comes as one file: whoever asks waits for it.
 
+import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { MirroredFaces } from "@orvane/core/fonts/mirrored-faces";
+import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import type { CallPort } from "@orvane/core/worker/call-port";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { serveDocument } from "@orvane/core/worker/serve-document";
 import type { WordFrame } from "@orvane/parsers/docx/docx-source";
-import { type OpenSource, sourceCalls } from "@orvane/parsers/source/serve-source";
-import type { PageCalls, WorkerCalls, WorkerHelp } from "./document-calls.ts";
-import type { DocumentCore } from "./document-core.ts";
-import { openBeside } from "./open-beside.ts";
+import {
+  type OpenSource,
+  type SourceCalls,
+  sourceCalls,
+} from "@orvane/parsers/source/serve-source";
+import { SourceHere } from "@orvane/parsers/source/source-here";
+import { AskedLineHeights } from "./asked-line-heights.ts";
+import type { OpenOrder, PageCalls, WorkerCalls, WorkerHelp } from "./document-calls.ts";
+import { DocumentCore } from "./document-core.ts";
 
 const SIGN_OF_LIFE_MS = 2000;
 /** A worker that is asked for nothing for so long was started ahead of its document. */
@@ -79,4 +87,39 @@ export function serveWordDocument(
       if (!warmingUp.signal.aborted) console.warn("[ooxml] the worker is not warmed up:", error);
     });
   }, IDLE_MS);
+}
+
+/** The page only shows the document, and is asked for what takes a page. */
+async function openBeside(
+  { file, limits, settings, hasMath, hasTiff }: OpenOrder,
+  source: SourceCalls<void, ResourcePolicy>,
+  faces: MirroredFaces,
+  page: Pick<CallPort<PageCalls & WorkerHelp>, "call">,
+): Promise<DocumentCore> {
+  /** The faces that an answer names were posted before it. */
+  const withFaces = async <Answer>(answer: Promise<Answer>): Promise<Answer> => {
+    const found = await answer;
+    await faces.loaded();
+    return found;
+  };
+  const onUsage: PageCalls["onUsage"] = (usage) => void page.call("onUsage", usage);
+  const input = { file: file instanceof Blob ? await file.arrayBuffer() : file, limits };
+  const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, onUsage);
+  const askedLines = new AskedLineHeights((lines) => page.call("measureLines", lines));
+  return DocumentCore.open(reader, settings, {
+    math: hasMath ? mathRenderer : undefined,
+    tiff: hasTiff ? tiffCodec : undefined,
+    svgDecoder: (part, { targetWidthPx, targetHeightPx, maxRetainedPixels }) => {
+      const target = { targetWidthPx, targetHeightPx, maxRetainedPixels };
+      return page.call("decodeSvg", { part, target });
+    },
+    lineHeightRatio: askedLines.ratio,
+    askedLines,
+    page: {
+      onUsage,
+      onPages: (news) => void page.call("onPages", news),
+      findFonts: (query) => withFaces(page.call("findFonts", query)),
+      findFaceNames: (needs) => withFaces(page.call("findFaceNames", needs)),
+    },
+  });
 }

@@ -14,6 +14,7 @@ import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { holdsPageObjects } from "../paragraph/translate-nodes.ts";
 import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
+import { linesInside } from "../prepare/line-direction.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import { sheetOf } from "../prepare/vertical-section.ts";
 import { mostOf } from "../tables/column-limits.ts";
@@ -34,7 +35,6 @@ import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layou
 import type { LayoutSource } from "./layout-source.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { StoryContexts } from "./story-contexts.ts";
-import { StoryEnvironments } from "./story-environment.ts";
 import type { Flow, FlowMemory, FlowOptions } from "./story-flow.ts";
 import { isPlacedByPage, objectsEndPt, objectsRisePt } from "./story-objects.ts";
 import { type CellFlow, StoryTables } from "./story-tables.ts";
@@ -223,4 +223,41 @@ export class StoryLayouter {
     const part = this.#fill(flow, start, room);
     return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
   }
+}
+
+/** The environment of a page, as the text of its stories sees it. */
+class StoryEnvironments {
+  /** One record for each page, so that what was laid out there is found again. */
+  readonly #known = new WeakMap<LayoutEnvironment, LayoutEnvironment>();
+
+  of(page: LayoutEnvironment, options: FlowOptions = {}): LayoutEnvironment {
+    return insideFlow(this.#outsideBody(page), options);
+  }
+
+  #outsideBody(page: LayoutEnvironment): LayoutEnvironment {
+    const known = this.#known.get(page);
+    if (known) return known;
+    const { closingPairRootSource: _body, ...own } = page;
+    this.#known.set(page, own);
+    return own;
+  }
+}
+
+function insideFlow(
+  environment: LayoutEnvironment,
+  { note, lines }: FlowOptions,
+): LayoutEnvironment {
+  if (lines) return { ...environment, ...linesInside(lines) };
+  if (!note) return environment;
+  const { kind, id } = note;
+  const { noteNumbers, noteNumbering } = environment;
+  const key = `${kind}:${id}`;
+  const number = noteNumbers.get(key);
+  const format = noteNumbering?.formats?.get(key);
+  return {
+    ...environment,
+    ...(number !== undefined && { noteReferenceNumber: number }),
+    ...(noteNumbering &&
+      format && { noteNumbering: { ...noteNumbering, [kind]: { format, start: 1 } } }),
+  };
 }

@@ -1,7 +1,7 @@
 // Paints a laid-out page. The context's unit becomes the point.
 
-import { type Affine, multiply } from "@orvane/core/canvas/affine";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { beginApart, paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -10,7 +10,6 @@ import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { greatest, least } from "../text/extremes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import { type RectPt, withinLine } from "../text/rects.ts";
-import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 import {
@@ -261,5 +260,26 @@ class CanvasVisitor implements PageVisitor {
     }
     const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
     context.setTransform(a, b, c, d, e, f);
+  }
+}
+
+/**
+ * Areas of one colour, such as shading and highlights. Their edges lie between device pixels: where
+ * two of them meet, the ground would else show through as a hairline.
+ */
+function fillRects(context: Context2d, rects: readonly RectPt[], color: string): void {
+  const { a, b, c, d, e, f } = currentTransform(context) ?? identity;
+  const isUpright = b === 0 && c === 0 && a > 0 && d > 0;
+  context.fillStyle = color;
+  for (const { xPt, yPt, widthPt, heightPt } of rects) {
+    if (!isUpright) {
+      context.fillRect(xPt, yPt, widthPt, heightPt);
+      continue;
+    }
+    const left = (Math.round(xPt * a + e) - e) / a;
+    const top = (Math.round(yPt * d + f) - f) / d;
+    const right = (Math.round((xPt + widthPt) * a + e) - e) / a;
+    const bottom = (Math.round((yPt + heightPt) * d + f) - f) / d;
+    context.fillRect(left, top, right - left, bottom - top);
   }
 }

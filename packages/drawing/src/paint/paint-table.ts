@@ -1,13 +1,13 @@
 // Paints a table: its ground, the fills and texts of its cells, and then all borders.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { invert, isFiniteAffine, transformPoint } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { TableElement } from "@orvane/core/models/slide";
 import { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
 import { paintTextBody } from "../text/text-body.ts";
 import { fillBox } from "./box-fill.ts";
-import { clipToColumn } from "./column-clip.ts";
 import { turnTextBox } from "./element-text-run.ts";
 import { picturesForFills } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
@@ -80,4 +80,22 @@ function paintCellText(
   });
   context.restore();
   layouts.evict(body.paragraphs);
+}
+
+/** Keeps what is painted within a column of the slide, from its top edge to its bottom. */
+function clipToColumn(context: Context2d, x: number, width: number): void {
+  const transform = currentTransform(context);
+  const deviceToUser = transform && isFiniteAffine(transform) ? invert(transform) : undefined;
+  if (!deviceToUser) return;
+  const { width: right, height: bottom } = context.canvas;
+  const heights = [
+    { x: 0, y: 0 },
+    { x: right, y: 0 },
+    { x: 0, y: bottom },
+    { x: right, y: bottom },
+  ].map((corner) => transformPoint(deviceToUser, corner).y);
+  const top = Math.min(...heights);
+  context.beginPath();
+  context.rect(x, top, width, Math.max(...heights) - top);
+  context.clip();
 }

@@ -7,6 +7,7 @@ import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { prepareChart } from "@orvane/core/chart/late-chart";
 import type { ChartPainter } from "@orvane/core/chart/prepare-chart";
+import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
@@ -17,6 +18,7 @@ import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import { decodePictures, type ShownPictures } from "@orvane/core/image/shown-pictures";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
 import { once } from "@orvane/core/once";
 import { resolveFontFamily } from "../fonts/font-family.ts";
@@ -25,7 +27,7 @@ import { slideDemandedFaces } from "../fonts/slide-font-demand.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { elementTextBodies } from "../text/element-text-bodies.ts";
 import { prepareSlideEquations } from "../text/slide-equations.ts";
-import { paintBackground } from "./background.ts";
+import { fillBox } from "./box-fill.ts";
 import { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import { ownElements, type ShownElement, withMathFallbacks } from "./math-fallback.ts";
@@ -279,4 +281,25 @@ function paintSlide(
 function placeOf({ elementSources }: Slide, elementIndex: number | undefined) {
   if (elementIndex === undefined) return {};
   return { elementIndex, origin: elementSources[elementIndex]?.origin ?? "slide" };
+}
+
+/**
+ * What lies behind everything on a slide. Where it is missing or lets light through, the slide is
+ * white.
+ */
+function paintBackground(
+  context: Context2d,
+  background: Fill | undefined,
+  sheet: Rect,
+  painting: Pick<SlidePainting, "scale" | "pictures">,
+): void {
+  context.fillStyle = "#FFFFFF";
+  context.fillRect(sheet.x, sheet.y, sheet.w, sheet.h);
+  const picture = background && painting.pictures.get(background);
+  // Whatever is damaged there must not stand behind the whole slide.
+  if (picture && "unavailable" in picture && picture.unavailable !== "picture") {
+    paintUnavailableImage(context, picture.unavailable, sheet);
+  } else {
+    fillBox(context, background, { rotationDeg: 0, flipH: false, flipV: false }, sheet, painting);
+  }
 }

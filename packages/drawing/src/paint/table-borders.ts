@@ -3,10 +3,12 @@
 
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import type { Line } from "@orvane/core/drawingml/drawing-records";
+import { applyShapeStrokeStyle } from "@orvane/core/drawingml/draw-shape";
+import type { Line, Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { resolveStroke } from "@orvane/core/drawingml/stroke";
 import { strokeStraightLine } from "@orvane/core/drawingml/stroke-side-by-side";
 import type { SlideCell, TableElement } from "@orvane/core/models/slide";
-import { applyStroke } from "./line-stroke.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 import type { PlacedCell, TableGrid } from "./table-grid.ts";
 
@@ -90,4 +92,17 @@ function drawBorder(
   };
   applyStroke(context, line, scale, box, rotation);
   strokeStraightLine(context, from, to, line.cmpd, dpr);
+}
+
+/** The colours of the line are laid over the box, which is turned by so many degrees. */
+function applyStroke(
+  context: Context2d,
+  line: Line,
+  scale: number,
+  box: Rect,
+  rotation: number,
+): void {
+  const stroke = resolveStroke(line, scale);
+  const place = { rect: box, rotation, patternScale: EMU_PER_POINT * scale };
+  applyShapeStrokeStyle(context, line, stroke, place);
 }

@@ -1,15 +1,16 @@
 // Turns a paragraph's runs into what the line layout of text bodies takes: texts in one
 // style each, breaks, and equations as objects.
 
-import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { SlideMath, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import { englishWords } from "@orvane/core/painted-words";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
 import { graphemeClusters, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
-import { equationItems } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";
 import { hasOwnLook, markStyle, runLook, runStyle } from "./run-style.ts";
-import type { EquationBox } from "./slide-equations.ts";
-import type { ParagraphLook, TextSetting } from "./text-setting.ts";
+import { type EquationBox, laidOutEquation } from "./slide-equations.ts";
+import { type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
 type RunLayoutItem = TextBodyRun<TextStyle, EquationBox>;
@@ -111,4 +112,55 @@ export function isQuoteAtIdeograph(before: string, after: string): boolean {
     (curlyQuote.test(before) && ideograph.test(after)) ||
     (ideograph.test(before) && curlyQuote.test(after))
   );
+}
+
+const sides = { left: "l", center: "ctr", right: "r" } as const;
+
+type EquationItem = TextBodyRun<TextStyle, EquationBox>;
+
+/**
+ * Objects of known size, one for each part that may stand on a line of its own. Where an equation
+ * cannot be typeset, its text stands in.
+ */
+function equationItems(
+  run: SlideMath,
+  look: ParagraphLook,
+  setting: TextSetting,
+): readonly EquationItem[] {
+  const sizePx = run.fontSize === undefined ? look.sizePx : textPixels(run.fontSize, setting);
+  const font = `${sizePx}px sans-serif`;
+  const { nodes, display, fallbackText } = run;
+  const { unavailableEquation } = setting.paint.words ?? englishWords;
+  const box = {
+    alignment: display ? sides[run.side ?? "center"] : undefined,
+    fallbackText,
+    unavailableText: unavailableEquation,
+  };
+  const style = {
+    font,
+    sizePx,
+    drawSizePx: sizePx,
+    color: run.color ? colorToCss(run.color) : look.color,
+    faceFamily: "sans-serif",
+    faceFamilyLatin: "sans-serif",
+  };
+  const drawn = laidOutEquation(nodes);
+  if (!drawn) {
+    const width = setting.ruler.width(fallbackText || unavailableEquation, font);
+    const payload = { ...box, nodes, width, ascent: sizePx, descent: 0, isUnavailable: true };
+    return [{ type: "object", width, display, payload, style }];
+  }
+  return drawn.map(({ nodes: part, widthEm, ascentEm, descentEm }, index): EquationItem => {
+    const width = widthEm * sizePx;
+    const size = { width, ascent: ascentEm * sizePx, descent: descentEm * sizePx };
+    const [begins, ends] = [index === 0, index === drawn.length - 1];
+    const place = begins && ends ? true : begins ? "begins" : ends ? "ends" : undefined;
+    return {
+      type: "object",
+      width,
+      display: display && place,
+      payload: { ...box, ...size, nodes: part, isUnavailable: false },
+      style,
+    };
+  });
 }

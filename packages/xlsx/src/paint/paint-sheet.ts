@@ -3,7 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { columnName } from "@orvane/core/formulas/column-names";
 import type { CellRange } from "@orvane/core/models/workbook";
-import { areaOfCells } from "../sheet/cell-areas.ts";
+import { areaOfCells, wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
@@ -14,8 +14,6 @@ import {
   panesOf,
   type SheetWindow,
 } from "../sheet/sheet-window.ts";
-import { paintCommentMarks } from "./comment-marks.ts";
-import { paintFilterMarks } from "./filter-marks.ts";
 import { PanePainter } from "./paint-pane.ts";
 import type { SheetObjects } from "./sheet-objects.ts";
 
@@ -194,4 +192,66 @@ function paintHeadings(
   if (last.left !== first.left)
     context.fillRect(Math.max(first.left, last.left) - thin, 0, thin, window.height);
   if (last.top !== first.top) context.fillRect(0, last.top - thin, window.width, thin);
+}
+
+const COMMENT_COLOR = "#d1242f";
+const COMMENT_SIZE = 7;
+
+/** The red corners of cells that somebody has remarked on. */
+function paintCommentMarks(context: Context2d, sheet: OpenSheet, pane: Pane): void {
+  const { rows, columns, worksheet } = sheet;
+  const { cellsY, height } = pane;
+  context.fillStyle = COMMENT_COLOR;
+  for (const { row, col } of worksheet.comments ?? []) {
+    const top = rows.start(row);
+    if (top + COMMENT_SIZE < cellsY || top > cellsY + height) continue;
+    const area = areaOfCells(sheet, wholeCell(sheet, { row, col }));
+    if (area.width === 0 || area.height === 0) continue;
+    // Where lines of text end, before the line of the grid.
+    const corner = columns.isMirrored ? area.x : area.x + area.width - 1;
+    const size = Math.min(COMMENT_SIZE, area.width, area.height);
+    context.beginPath();
+    context.moveTo(corner, area.y);
+    context.lineTo(corner + (columns.isMirrored ? size : -size), area.y);
+    context.lineTo(corner, area.y + size);
+    context.fill();
+  }
+}
+
+const FILTER_SIZE = 15;
+
+/**
+ * The signs in headings by whose columns a filter hides rows. They stand where other spreadsheets
+ * have the button that opens it.
+ */
+function paintFilterMarks(context: Context2d, sheet: OpenSheet): void {
+  for (const { startRow, columns = [] } of sheet.worksheet.filteredRanges) {
+    for (const col of columns) {
+      const place = { startRow, endRow: startRow, startCol: col, endCol: col };
+      const { x, y, width, height } = areaOfCells(sheet, place);
+      if (width === 0 || height === 0) continue;
+      const size = Math.min(FILTER_SIZE, width, height);
+      const left = sheet.columns.isMirrored ? x + 1 : x + width - size - 2;
+      const top = y + height - size - 2;
+      context.fillStyle = "#ffffff";
+      context.fillRect(left, top, size, size);
+      context.strokeStyle = selectionColor;
+      context.lineWidth = 1;
+      context.strokeRect(left + 0.5, top + 0.5, size - 1, size - 1);
+      context.fillStyle = selectionColor;
+      paintFunnel(context, left, top, size);
+    }
+  }
+}
+
+function paintFunnel(context: Context2d, left: number, top: number, size: number): void {
+  const at = (across: number, down: number) => [left + across * size, top + down * size] as const;
+  context.beginPath();
+  context.moveTo(...at(0.22, 0.25));
+  context.lineTo(...at(0.78, 0.25));
+  context.lineTo(...at(0.57, 0.52));
+  context.lineTo(...at(0.57, 0.82));
+  context.lineTo(...at(0.43, 0.72));
+  context.lineTo(...at(0.43, 0.52));
+  context.fill();
 }

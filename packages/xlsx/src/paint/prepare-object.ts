@@ -6,13 +6,14 @@ import { frameCanvas } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
-import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
+import type { DrawingLink, ShapeElement, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { PaintedWords } from "@orvane/core/painted-words";
 import { clickedElement, isCoveredAt } from "@orvane/drawing/paint/element-hit";
@@ -20,8 +21,6 @@ import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/elem
 import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
 import { prepareSlide } from "@orvane/drawing/paint/slide-content";
 import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
-import { drawnLink, wordsOn } from "../sheet/drawn-link.ts";
-import { stretchedElements } from "./stretched-elements.ts";
 
 export interface ObjectSources {
   readonly fetchImage: ImageLoader;
@@ -132,4 +131,83 @@ function staysInFrame(element: SlideElement): boolean {
   if (element.type !== "picture" || element.rotation !== 0) return false;
   const { stroke, blur, shadow, glow, reflection, scene3d, sp3d } = element;
   return !(stroke || blur || shadow || glow || reflection || scene3d || sp3d);
+}
+
+/** Where an object over the cells leads: to its own link, or to that of all its text. */
+function drawnLink(element: SlideElement): DrawingLink | undefined {
+  if (element.hyperlink || element.type !== "shape") return element.hyperlink;
+  const links = textRuns(element).flatMap(({ text, hyperlink }) =>
+    text.trim() ? [hyperlink] : [],
+  );
+  const [first] = links;
+  const isSame = (link: DrawingLink | undefined) => JSON.stringify(link) === JSON.stringify(first);
+  return links.every(isSame) ? first : undefined;
+}
+
+const wordsOn = (element: SlideElement) =>
+  textRuns(element)
+    .map(({ text }) => text)
+    .join("");
+
+function textRuns(element: SlideElement) {
+  const { paragraphs = [] } = (element.type === "shape" && element.textBody) || {};
+  return paragraphs.flatMap(({ runs }) => runs).filter((run) => run.type === "text");
+}
+
+/**
+ * Cells are not quite as wide here as where an object was drawn on them, and the author may have
+ * changed them since. Its elements stretch with it; their text and lines do not. The size is that
+ * of the cells that the object covers, in CSS pixels at zoom 1.
+ */
+function stretchedElements(object: SheetObject, size: Size): readonly SlideElement[] {
+  const { elements, width, height } = object;
+  const across = width ? (size.width * EMU_PER_PIXEL) / width : 1;
+  const down = height ? (size.height * EMU_PER_PIXEL) / height : 1;
+  return elements.map((element) => stretched(element, across, down));
+}
+
+function stretched<Element extends SlideElement>(
+  element: Element,
+  across: number,
+  down: number,
+): Element {
+  const { x, y, width, height, rotation, mathFallback } = element;
+  // One that lies on its side is as wide as it seems high.
+  const isSideways = liesOnSide(rotation);
+  const own = {
+    width: width * (isSideways ? down : across),
+    height: height * (isSideways ? across : down),
+  };
+  const frame = {
+    x: (x + width / 2) * across - own.width / 2,
+    y: (y + height / 2) * down - own.height / 2,
+    ...own,
+  };
+  return {
+    ...element,
+    ...frame,
+    ...(element.type === "shape" && stretchedText(element, frame)),
+    ...(mathFallback && {
+      mathFallback: {
+        ...mathFallback,
+        elements: mathFallback.elements.map((other) => stretched(other, across, down)),
+      },
+    }),
+  };
+}
+
+function stretchedText(
+  { x, y, width, height, textRect }: ShapeElement,
+  frame: Size & { readonly x: number; readonly y: number },
+): Pick<ShapeElement, "textRect"> {
+  if (!textRect) return {};
+  const [across, down] = [frame.width / (width || 1), frame.height / (height || 1)];
+  return {
+    textRect: {
+      x: frame.x + (textRect.x - x) * across,
+      y: frame.y + (textRect.y - y) * down,
+      width: textRect.width * across,
+      height: textRect.height * down,
+    },
+  };
 }

@@ -12,16 +12,24 @@ import {
   isNarrowed,
   minimalLegalTextWidth,
 } from "../lines/line-widths.ts";
-import { lineHeadRequirement, startLine } from "../lines/line-window.ts";
+import {
+  captureGapSnapshot,
+  LineGapRejection,
+  lineHeadRequirement,
+  rejectGap,
+  startLine,
+} from "../lines/line-window.ts";
 import { mixesSpaces } from "../lines/mixed-spaces.ts";
 import { createSegmentMeasurer } from "../lines/segment-measurer.ts";
-import { createSegmentQueue, seedSegmentQueue } from "../lines/segment-queue.ts";
+import { SegmentQueue, seedSegmentQueue } from "../lines/segment-queue.ts";
 import { spaceFitText } from "../segments/fit-text.ts";
 import { standsVertically } from "../segments/segment-advance.ts";
-import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
+import type { MeasuredSegment, SourceBoundary, TextSegment } from "../segments/segment-records.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
-import { drainSegmentQueue } from "./dispatch-segment.ts";
+import { placeTextSegment } from "../words/place-text.ts";
 import { convergeLineProbes } from "./line-probes.ts";
+import { placeImageSegment, placeMathSegment } from "./place-objects.ts";
+import { placeTab } from "./place-tab.ts";
 
 /** The segments themselves end up on the lines, cut where lines end. */
 export function breakParagraphLines(request: BreakRequest): readonly MeasuredLine[] {
@@ -39,7 +47,7 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
   const queued = seedSegmentQueue(segments, startBoundary);
   if (cellPitch(characterGrid) !== undefined) closeAutoSpaces(queued);
   spaceFitText(queued, (segment) => measurer.rawAdvance(segment, 0, segment.text.length));
-  const state = createBreakerState(request, createSegmentQueue(queued));
+  const state = createBreakerState(request, new SegmentQueue(queued));
   const last = segments.at(-1);
   if (startBoundary?.trailingEmptyLine && last?.kind === "break") {
     state.trailingBreak = last;
@@ -131,5 +139,60 @@ function settlePositions(items: readonly MeasuredSegment[]): void {
     const { position } = item.style;
     if (position === 0 && common === 0) continue;
     item.lineRelativePosition = position - (standsVertically(item) ? common : common / 2);
+  }
+}
+
+/**
+ * Takes one segment after the other out of the queue and hands it to those who know where its kind
+ * goes.
+ */
+function drainSegmentQueue(breaker: Breaker): void {
+  const { state } = breaker;
+  while (!state.queue.isEmpty) {
+    if (state.gapTransaction?.narrowed) {
+      const { stopBefore } = state.gapTransaction;
+      const next = state.queue.peek()?.src;
+      if (state.currentLine.length === 0) {
+        captureGapSnapshot(breaker);
+      } else if (next && isSamePlace(stopBefore, next)) {
+        flush(breaker, { consumedEnd: next });
+        continue;
+      }
+    }
+    const segment = state.queue.shift()!;
+    state.inHand = segment;
+    try {
+      dispatchSegment(breaker, segment);
+    } catch (error) {
+      if (!(error instanceof LineGapRejection)) throw error;
+      rejectGap(breaker, error);
+    }
+    state.inHand = undefined;
+  }
+}
+
+function isSamePlace(stop: SourceBoundary | undefined, next: SourceBoundary): boolean {
+  return stop?.segIndex === next.segIndex && stop.charOffset === next.charOffset;
+}
+
+function dispatchSegment(breaker: Breaker, segment: MeasuredSegment): void {
+  const { state } = breaker;
+  state.trailingBreak = undefined;
+  switch (segment.kind) {
+    case "break":
+      flush(breaker, { lineBreak: segment, endsWithBreak: true });
+      state.trailingBreak = segment;
+      break;
+    case "tab":
+      placeTab(breaker, segment);
+      break;
+    case "picture":
+      placeImageSegment(breaker, segment);
+      break;
+    case "math":
+      placeMathSegment(breaker, segment);
+      break;
+    case "text":
+      placeTextSegment(breaker, segment);
   }
 }

@@ -10,6 +10,7 @@ import type {
 } from "../segments/segment-records.ts";
 import type { FontBox, ShapedCluster } from "../shaping/shaping-records.ts";
 import type { BreakRequest, MeasuredLine, NumberingWindow } from "./line-records.ts";
+import type { QueueCursor, SegmentQueue } from "./segment-queue.ts";
 
 export interface Breaker {
   readonly request: BreakRequest;
@@ -157,25 +158,6 @@ interface GapSnapshot {
   readonly state: Omit<BreakerState, "lines" | "queue" | "gapTransaction" | "inHand">;
   readonly linesLength: number;
   readonly cursor: QueueCursor;
-}
-
-/** A place in the queue. It stays good while the queue moves on. */
-export interface QueueCursor {
-  readonly index: number;
-  readonly front?: QueuedSegment;
-}
-interface QueuedSegment {
-  readonly segment: MeasuredSegment;
-  readonly next?: QueuedSegment;
-}
-export interface SegmentQueue extends Iterable<MeasuredSegment> {
-  readonly isEmpty: boolean;
-  cursor: QueueCursor;
-  peek(): MeasuredSegment | undefined;
-  shift(): MeasuredSegment | undefined;
-  unshift(segment: MeasuredSegment): void;
-  /** The cursor that there would be if the segment were put back in front. */
-  cursorWith(segment: MeasuredSegment): QueueCursor;
 }
 
 export interface LinePosition {

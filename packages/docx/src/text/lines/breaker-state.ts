@@ -1,7 +1,8 @@
 // The state that one pass of the line breaker begins with, and each of its lines.
 
-import type { BreakerState, RunningLine, SegmentQueue } from "./breaker-records.ts";
+import type { BreakerState, RunningLine } from "./breaker-records.ts";
 import type { BreakRequest } from "./line-records.ts";
+import type { SegmentQueue } from "./segment-queue.ts";
 
 /** Members without a value stand here too: a state taken back must forget later ones. */
 export function createBreakerState(request: BreakRequest, queue: SegmentQueue): BreakerState {

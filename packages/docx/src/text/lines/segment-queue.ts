@@ -8,13 +8,18 @@ import type {
   TextSegment,
 } from "../segments/segment-records.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
-import type { QueueCursor, SegmentQueue } from "./breaker-records.ts";
 
-export function createSegmentQueue(segments: readonly MeasuredSegment[]): SegmentQueue {
-  return new ListQueue(segments);
+/** A place in the queue. It stays good while the queue moves on. */
+export interface QueueCursor {
+  readonly index: number;
+  readonly front?: QueuedSegment;
+}
+interface QueuedSegment {
+  readonly segment: MeasuredSegment;
+  readonly next?: QueuedSegment;
 }
 
-class ListQueue implements SegmentQueue {
+export class SegmentQueue implements Iterable<MeasuredSegment> {
   cursor: QueueCursor = { index: 0 };
   readonly #segments: readonly MeasuredSegment[];
 
@@ -42,6 +47,7 @@ class ListQueue implements SegmentQueue {
     this.cursor = this.cursorWith(segment);
   }
 
+  /** The cursor that there would be if the segment were put back in front. */
   cursorWith(segment: MeasuredSegment): QueueCursor {
     const { index, front } = this.cursor;
     return { index, front: { segment, next: front } };

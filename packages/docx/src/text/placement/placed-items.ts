@@ -8,9 +8,9 @@ import { mirrorUnderlines } from "./decoration-joins.ts";
 import { planDecorationLines } from "./decoration-lines.ts";
 import { planEmphasisGlyphs } from "./emphasis-glyphs.ts";
 import { splitForJustification } from "./justified-text.ts";
-import { planLeaderGlyphs } from "./leader-glyphs.ts";
 import type {
   DecorationLine,
+  PositionedGlyph,
   RetainedCluster,
   RetainedPlacement,
   RetainedRuby,
@@ -260,4 +260,17 @@ export function placeObject(
     lineClip: clipToLine && { topPt: topPt - yPt, bottomPt: topPt + advancePt - yPt },
     advancePt: measuredWidthPt,
   };
+}
+
+/** They stand on one grid for the whole page: those of neighbouring lines lie below each other. */
+function planLeaderGlyphs(
+  interval: RectPt,
+  baselinePt: number,
+  { advancePt, text, ...look }: NonNullable<RetainedTabSegment["leaderShape"]>,
+): PositionedGlyph[] {
+  const first = Math.ceil(interval.xPt / advancePt - 1e-6);
+  const end = Math.floor((interval.xPt + interval.widthPt) / advancePt + 1e-6);
+  if (end <= first) return [];
+  const origin = { xPt: first * advancePt, yPt: baselinePt };
+  return [{ ...look, text: text.repeat(end - first), origin }];
 }

@@ -5,9 +5,10 @@
 import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
 import { isUnspacedCharacter } from "@orvane/core/text/line-breaks";
 import { addToLine } from "../lines/add-to-line.ts";
-import type { Breaker, LinePosition, Retraction, SegmentQueue } from "../lines/breaker-records.ts";
+import type { Breaker, LinePosition, Retraction } from "../lines/breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "../lines/breaker-state.ts";
 import { isInvisible } from "../lines/line-widths.ts";
+import type { SegmentQueue } from "../lines/segment-queue.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "../segments/slice-segment.ts";
