@@ -12,6 +12,7 @@ import {
   CalendarClock,
   Cpu,
   Keyboard,
+  type LucideIcon,
   MessagesSquare,
   Monitor,
   Plus,
@@ -26,6 +27,7 @@ import { type ReactNode, useEffect, useMemo } from "react";
 import { useModelLending } from "../cards/models/lend-model.tsx";
 import { useCoreQuery } from "../data/hooks.ts";
 import { rowTitle } from "../data/inbox-rows.ts";
+import { useSame } from "../data/merge.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import {
   useGoTo,
@@ -48,6 +50,7 @@ import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
 import type { HandOff } from "../design/dialog-focus.ts";
 import { focusComposer } from "../design/focus.ts";
 import type { PlainTextKey } from "../i18n/catalogs/en.ts";
+import { hasText } from "../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../i18n/provider.tsx";
 
 export interface PaletteOpeners {
@@ -118,56 +121,25 @@ type Facts = ReturnType<typeof useFacts>;
 /** All that can be found by its name, and what can be done with it. */
 function useFacts(isSearched: boolean) {
   const { t } = useI18n();
-  const workbench = useWorkbenchActions();
-  const goTo = useGoTo();
   const agents = useWorkspaceAgents();
   const me = useWorkspaceIdentity()?.user_id;
-  const members = useWorkspaceMembers();
-  const rows = useInboxRows(isSearched);
-  const topics = useTopics(isSearched);
-  const current = useCurrentAgent(agents);
   const can = useWorkspaceRecord()?.can;
-  const canCreateAgent = can?.create_agent ?? false;
-  const canSeeCredits = can?.view_workspace_usage ?? false;
-  const startSession = useStartAgentSession();
-  const openDirect = useOpenDirect();
-  const clearName = useClearNames();
-  const lendModel = useModelLending()?.open;
-  return useMemo(
-    () => ({
-      t,
-      workbench,
-      goTo,
-      agents,
-      rows,
-      topics,
-      others: members.filter(({ user_id }) => user_id !== me),
-      current,
-      canCreateAgent,
-      canSeeCredits,
-      startTopic: (agent: WorkspaceAgent, words = "") => startSession(agent.id, words),
-      openDirect,
-      clearName,
-      lendModel,
-    }),
-    [
-      t,
-      workbench,
-      goTo,
-      agents,
-      rows,
-      topics,
-      members,
-      me,
-      current,
-      canCreateAgent,
-      canSeeCredits,
-      startSession,
-      openDirect,
-      clearName,
-      lendModel,
-    ],
-  );
+  return useSame({
+    t,
+    workbench: useWorkbenchActions(),
+    goTo: useGoTo(),
+    agents,
+    rows: useInboxRows(isSearched),
+    topics: useTopics(isSearched),
+    others: useWorkspaceMembers().filter(({ user_id }) => user_id !== me),
+    current: useCurrentAgent(agents),
+    canCreateAgent: can?.create_agent ?? false,
+    canSeeCredits: can?.view_workspace_usage ?? false,
+    startSession: useStartAgentSession(),
+    openDirect: useOpenDirect(),
+    clearName: useClearNames(),
+    lendModel: useModelLending()?.open,
+  });
 }
 
 /** All of them, once something is looked for. */
@@ -215,38 +187,39 @@ function personItem(
   };
 }
 
-/** A group and an agent, made in dialogs that take over from the palette. */
-function creations(
-  { t, workbench, canCreateAgent }: Facts,
-  handedOff: HandOff,
-): readonly PaletteItem[] {
-  const create = (
-    key: string,
-    label: PlainTextKey,
-    lead: ReactNode,
-    open: (shown: boolean) => void,
-  ): PaletteItem => ({
+/** A place or a command. The catalogs have other words by which people look for some of them. */
+function place(
+  { t }: Facts,
+  key: string,
+  label: PlainTextKey,
+  Icon: LucideIcon,
+  run: () => void,
+): PaletteItem {
+  const words = `desktop.palette.${key}_words`;
+  return {
     key,
     label: t(label),
-    lead,
-    run: () => {
-      handedOff.current = true;
-      open(true);
-    },
-  });
-  const group = create(
-    "new-group",
-    "settings.chat.new_group",
-    <MessagesSquare className="size-4" />,
-    workbench.setNewChatOpen,
-  );
-  const agent = create(
-    "new-agent",
-    "settings.chat.new_agent",
-    <Bot className="size-4" />,
-    workbench.setCreateAgentOpen,
-  );
-  return canCreateAgent ? [group, agent] : [group];
+    words: hasText(words) ? t(words) : "",
+    lead: <Icon className="size-4" />,
+    run,
+  };
+}
+
+/** A group and an agent, made in dialogs that take over from the palette. */
+function creations(facts: Facts, handedOff: HandOff): readonly PaletteItem[] {
+  const { workbench, canCreateAgent } = facts;
+  const handOver = (open: (shown: boolean) => void) => () => {
+    handedOff.current = true;
+    open(true);
+  };
+  const openGroup = handOver(workbench.setNewChatOpen);
+  const openAgent = handOver(workbench.setCreateAgentOpen);
+  return [
+    place(facts, "new-group", "settings.chat.new_group", MessagesSquare, openGroup),
+    ...(canCreateAgent
+      ? [place(facts, "new-agent", "settings.chat.new_agent", Bot, openAgent)]
+      : []),
+  ];
 }
 
 /** The agent of the conversation in front, then those whom the person wrote to last. */
@@ -263,26 +236,26 @@ function agentsToWriteTo({ agents, rows, current }: Facts): readonly WorkspaceAg
 
 /** Whoever types no name has begun to write. The new topic's message box goes on with that. */
 function firstWords(facts: Facts, words: string): PaletteGroup[] {
-  const { t, startTopic } = facts;
+  const { t, startSession } = facts;
   const items = agentsToWriteTo(facts)
     .slice(0, 1)
     .map((agent) => ({
       key: "first-words",
       label: t("desktop.palette.new_topic_with", { name: agent.name }),
       lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-      run: () => startTopic(agent, words),
+      run: () => startSession(agent.id, words),
     }));
   return items.length > 0 ? [{ key: "words", title: t("settings.chat.new_topic"), items }] : [];
 }
 
 function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
-  const { t, others, current, startTopic } = facts;
+  const { t, others, current, startSession } = facts;
   const topics = agentsToWriteTo(facts).map((agent) => ({
     key: `new-topic-${agent.id}`,
     label: agent.name,
     tag: agent === current ? t("desktop.palette.current") : undefined,
     lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-    run: () => startTopic(agent),
+    run: () => startSession(agent.id, ""),
   }));
   return [
     { key: "topics", title: t("settings.chat.new_topic"), items: topics },
@@ -309,18 +282,7 @@ function rowLead(row: InboxRow): ReactNode {
 }
 
 function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
-  const {
-    t,
-    workbench,
-    goTo,
-    agents,
-    rows,
-    others,
-    current,
-    startTopic,
-    canSeeCredits,
-    lendModel,
-  } = facts;
+  const { t, workbench, goTo, agents, rows, others, current, lendModel } = facts;
   const topics = (facts.topics ?? []).flatMap(({ id, title, agent }) => {
     const label = stripPreviewMarkup(title ?? "");
     const item = {
@@ -351,63 +313,25 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       goTo({ convStreamId });
     },
   }));
-  const place = (
-    key: string,
-    label: PlainTextKey,
-    lead: ReactNode,
-    run: () => void,
-  ): PaletteItem => ({
-    key,
-    label: t(label),
-    lead,
-    run,
-  });
   const places = [
-    {
-      ...place("members", "settings.chat.nav_members", <UsersRound className="size-4" />, () =>
-        goTo({ page: { kind: "members" } }),
-      ),
-      words: t("desktop.palette.members_words"),
-    },
-    place("marketplace", "agent-marketplace.title", <Store className="size-4" />, () =>
+    place(facts, "members", "settings.chat.nav_members", UsersRound, () =>
+      goTo({ page: { kind: "members" } }),
+    ),
+    place(facts, "marketplace", "agent-marketplace.title", Store, () =>
       goTo({ page: { kind: "marketplace" } }),
     ),
-    {
-      ...place("scheduled", "settings.scheduled.title", <CalendarClock className="size-4" />, () =>
-        goTo({ page: { kind: "scheduled" } }),
-      ),
-      words: t("desktop.palette.scheduled_words"),
-    },
-  ];
-  const creditActivity = place(
-    "settings-billing",
-    "settings.billing.activity",
-    <Wallet className="size-4" />,
-    () => openers.settings("usage"),
-  );
-  const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
-  const named = [
-    {
-      ...place(
-        "settings-preferences",
-        "settings.account.preferences.title",
-        <SlidersHorizontal className="size-4" />,
-        () => openers.settings("preferences"),
-      ),
-      words: t("desktop.palette.preferences_words"),
-    },
-    ...(canSeeCredits ? [creditActivity] : []),
-    ...(lendModel
-      ? [
-          {
-            ...place("lend-model", "desktop.models.lend", <Cpu className="size-4" />, lendModel),
-            words: t("desktop.palette.models_words"),
-          },
-        ]
-      : []),
-    place("settings-host", "settings.computers.title", <Monitor className="size-4" />, () =>
-      openers.settings("computers"),
+    place(facts, "scheduled", "settings.scheduled.title", CalendarClock, () =>
+      goTo({ page: { kind: "scheduled" } }),
     ),
+  ];
+  const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
+  const setting = (key: string, label: PlainTextKey, icon: LucideIcon, tab = key) =>
+    place(facts, key, label, icon, () => openers.settings(tab));
+  const named = [
+    setting("preferences", "settings.account.preferences.title", SlidersHorizontal),
+    ...(facts.canSeeCredits ? [setting("usage", "settings.billing.activity", Wallet)] : []),
+    ...(lendModel ? [place(facts, "models", "desktop.models.lend", Cpu, lendModel)] : []),
+    setting("computers", "settings.computers.title", Monitor),
     ...others
       .filter(({ user_id }) => !inList.has(user_id))
       .map((member) => personItem(facts, "dm-member", member, tags.direct)),
@@ -426,34 +350,17 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       : t("desktop.shortcuts.new"),
     lead: <Plus className="size-4" />,
     shortcut: "new",
-    run: () => (current ? startTopic(current) : workbench.openCommandPalette("new")),
+    run: () => (current ? facts.startSession(current.id, "") : workbench.openCommandPalette("new")),
   };
-  const command = (
-    key: ShortcutId,
-    label: PlainTextKey,
-    lead: ReactNode,
-    run: () => void,
-  ): PaletteItem => ({ ...place(key, label, lead, run), shortcut: key });
+  const command = (key: ShortcutId, label: PlainTextKey, icon: LucideIcon, run: () => void) => ({
+    ...place(facts, key, label, icon, run),
+    shortcut: key,
+  });
   const commands = [
     newCommand,
-    command(
-      "searchMessages",
-      "desktop.shortcuts.search_messages",
-      <Search className="size-4" />,
-      () => openers.search(),
-    ),
-    {
-      ...command("settings", "common.nav.settings", <Settings className="size-4" />, () =>
-        openers.settings("profile"),
-      ),
-      words: t("desktop.palette.settings_words"),
-    },
-    command(
-      "shortcuts",
-      "desktop.shortcuts.title",
-      <Keyboard className="size-4" />,
-      openers.shortcuts,
-    ),
+    command("searchMessages", "desktop.shortcuts.search_messages", Search, () => openers.search()),
+    command("settings", "common.nav.settings", Settings, () => openers.settings("profile")),
+    command("shortcuts", "desktop.shortcuts.title", Keyboard, openers.shortcuts),
   ];
   return [
     {

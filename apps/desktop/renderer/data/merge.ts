@@ -1,6 +1,8 @@
 // A fresh answer in which everything that did not change is the very value that
 // was there before: views that compare by identity draw only what changed.
 
+import { useRef } from "react";
+
 type PlainRecord = Readonly<Record<string, unknown>>;
 
 function isPlainRecord(value: unknown): value is PlainRecord {
@@ -18,6 +20,13 @@ export function mergePreservingIdentity<T>(old: unknown, fresh: T): T {
   if (Array.isArray(old) && Array.isArray(fresh)) return mergeLists(old, fresh) as T;
   if (isPlainRecord(old) && isPlainRecord(fresh)) return mergeRecords(old, fresh) as T;
   return fresh;
+}
+
+/** The very value of the last drawing, for as long as its content is the same. */
+export function useSame<T>(value: T): T {
+  const last = useRef(value);
+  last.current = mergePreservingIdentity(last.current, value);
+  return last.current;
 }
 
 function mergeLists(old: readonly unknown[], fresh: readonly unknown[]): readonly unknown[] {
