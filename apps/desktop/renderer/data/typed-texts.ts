@@ -95,30 +95,15 @@ class TypedTexts {
     return (this.#unsaved.read(key) as object | undefined) ?? parse(this.#kept.get(key) ?? null);
   }
 
-  /** Those whose name begins so, in the order of their names. */
-  places(
-    account: string,
-    beginning: string,
-    unsaved: readonly string[] = this.#unsaved.places(),
-  ): readonly string[] {
+  /** Those that the core has whose name begins so, in the order of their names. */
+  places(account: string, beginning: string): readonly string[] {
     const start = keyOf(account, beginning);
-    const all = new Set([...this.#kept.keys(), ...unsaved]);
-    const found = [...all].filter((key) => key.startsWith(start)).sort();
+    const found = [...this.#kept.keys()].filter((key) => key.startsWith(start)).sort();
     return found.map((key) => key.slice(keyOf(account, "").length));
   }
 
   flush(account: string, place: string): Promise<void> {
     return this.#unsaved.flush(keyOf(account, place));
-  }
-
-  /** Whether the core has it still, which other windows may have taken. Undefined: it can't say. */
-  async isKept(account: string, place: string): Promise<boolean | undefined> {
-    await this.flush(account, place);
-    if (this.#unsaved.has(keyOf(account, place))) return undefined;
-    const result = await this.#transport.query("typed.get", {});
-    if (!result.ok) return undefined;
-    const all = result.data as readonly TypedText[];
-    return all.some((typed) => typed.account_key === account && typed.place === place);
   }
 
   /** An empty record leaves nothing. */
@@ -156,10 +141,8 @@ export type Typed<Name extends string = string> = { readonly [Field in Name]?: s
 export interface OwnTexts {
   readonly read: (place: string) => object;
   readonly keep: (place: string, value: object) => void;
-  readonly places: (beginning: string) => readonly string[];
   /** Resolves when the core has answered. */
   readonly flush: (place: string) => Promise<void>;
-  readonly isKept: (place: string) => Promise<boolean | undefined>;
 }
 
 /** Those of the account that the page shows. */
@@ -169,9 +152,7 @@ export function useTypedTexts(): OwnTexts {
   return {
     read: (place) => texts.read(account, place),
     keep: (place, value) => texts.keep(account, place, value),
-    places: (beginning) => texts.places(account, beginning),
     flush: (place) => texts.flush(account, place),
-    isKept: (place) => texts.isKept(account, place),
   };
 }
 
@@ -181,7 +162,7 @@ export function useTypedPlaces(beginning: string): readonly string[] {
   const account = useScopeKey();
   const isLeft = (place: string) => Object.keys(texts.read(account, place)).length > 0;
   const found = useSyncExternalStore(texts.subscribe, () =>
-    texts.places(account, beginning, []).filter(isLeft).join("\n"),
+    texts.places(account, beginning).filter(isLeft).join("\n"),
   );
   return found === "" ? [] : found.split("\n");
 }

@@ -33,14 +33,6 @@ export class Unsaved {
     await Promise.all([...this.#entries.keys()].map((place) => this.flush(place)));
   }
 
-  places(): readonly string[] {
-    return [...this.#entries.keys()];
-  }
-
-  has(place: string): boolean {
-    return this.#entries.has(place);
-  }
-
   read(place: string): unknown {
     return this.#entries.get(place)?.value;
   }
