@@ -1,4 +1,4 @@
-// Changes to who belongs to a workspace that are asked about first.
+// Changes to who belongs to a workspace that are asked about first, and its end.
 
 import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
@@ -6,7 +6,7 @@ import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useClearNames } from "../../data/unclear-names.ts";
-import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useIsUnpaid, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -14,7 +14,8 @@ export type MemberAction =
   | { readonly kind: "transfer" | "remove"; readonly userId: string; readonly name: string }
   | { readonly kind: "revoke"; readonly invite: WorkspaceInvite }
   /** Both are about the person who asks. */
-  | { readonly kind: "leave" | "demote" };
+  | { readonly kind: "leave" | "demote" }
+  | { readonly kind: "delete" };
 
 export function useMemberActions(workspace: WorkspaceRecord) {
   const { t } = useI18n();
@@ -38,6 +39,10 @@ export function useMemberActions(workspace: WorkspaceRecord) {
     "DELETE /api/app/workspaces/{id}/invites/{inviteId}",
     t("workspace.revoke_failed"),
   );
+  const workspaces = useCoreCommand(
+    "DELETE /api/app/workspaces/{id}",
+    t("workspace.delete_failed"),
+  );
   const changeRole = (userId: string, role: Role) => roles.execute({ id, userId, body: { role } });
   const carryOut = (action: MemberAction) => {
     switch (action.kind) {
@@ -50,8 +55,9 @@ export function useMemberActions(workspace: WorkspaceRecord) {
       case "demote":
         return changeRole(viewer?.user_id ?? "", "member");
       case "leave":
-        left.add(id);
         return members.execute({ id, userId: viewer?.user_id ?? "" });
+      case "delete":
+        return workspaces.execute({ id });
     }
   };
   return {
@@ -59,11 +65,12 @@ export function useMemberActions(workspace: WorkspaceRecord) {
     changeRole,
     /** True when the question may close. */
     runMemberAction: async (action: MemberAction): Promise<boolean> => {
+      const isFarewell = action.kind === "leave" || action.kind === "delete";
+      if (!isFarewell) return (await carryOut(action)).ok;
+      left.add(id);
       const { ok } = await carryOut(action);
-      if (action.kind === "leave") {
-        if (ok) closeSettings();
-        else left.delete(id);
-      }
+      if (ok) closeSettings();
+      else left.delete(id);
       return ok;
     },
   };
@@ -97,13 +104,18 @@ export function MemberActionDialog({
     { id },
     { enabled: can.invite && isRemoving },
   ).data?.invites;
-  const hasLinks = last.kind === "remove" && (invites?.length ?? 0) > 0;
+  const unpaid = useIsUnpaid();
+  const body = () => {
+    if (last.kind === "remove" && invites?.length)
+      return t("workspace.confirm.remove_links_body", { name });
+    return last.kind === "delete" && unpaid ? t("desktop.workspace.delete_body") : text("body");
+  };
   return (
     <ConfirmDialog
       open={action !== null}
       onOpenChange={(open) => !open && onClose()}
       title={text("title")}
-      body={hasLinks ? t("workspace.confirm.remove_links_body", { name }) : text("body")}
+      body={body()}
       subject={last.kind === "revoke" && last.invite.code ? `/join/${last.invite.code}` : undefined}
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}

@@ -5,22 +5,16 @@ import { Building2, Check, Copy } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, isUnpaid, planIdOf, readAmount } from "../../data/billing.ts";
 import { useComputersList } from "../../data/computers.ts";
-import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import {
-  useAgentsQuery,
-  useBillingStatus,
-  useIsUnpaid,
-  useWorkspaceIdentity,
-} from "../../data/workspace.ts";
+import { useApiQuery } from "../../data/hooks.ts";
+import { useAgentsQuery, useBillingStatus } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
-import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { MemberActionDialog, useMemberActions } from "./member-actions.tsx";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
 import { WorkspaceProfileDialog } from "./workspace-profile.tsx";
 
@@ -170,48 +164,22 @@ function useCreditsUsed({ id, can }: WorkspaceRecord, enabled: boolean): string 
 
 function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
-  const { closeSettings, left } = useWorkbenchActions();
-  const viewer = useWorkspaceIdentity();
+  const { runMemberAction } = useMemberActions(workspace);
   const [isAsking, setIsAsking] = useState(false);
-  const action = workspace.can.delete ? "delete" : "leave";
-  const unpaid = useIsUnpaid();
-  const deleting = useCoreCommand("DELETE /api/app/workspaces/{id}", t("workspace.delete_failed"));
-  const leaving = useCoreCommand(
-    "DELETE /api/app/workspaces/{id}/members/{userId}",
-    t("workspace.remove_failed"),
-  );
-  const go = async () => {
-    const { id } = workspace;
-    left.add(id);
-    const result = workspace.can.delete
-      ? await deleting.execute({ id })
-      : await leaving.execute({ id, userId: viewer?.user_id ?? "" });
-    if (result.ok) closeSettings();
-    else left.delete(id);
-    return result;
-  };
-  const confirm = (part: "title" | "body" | "action") =>
-    t(`workspace.confirm.${action}_${part}`, { workspace: workspace.name });
+  const kind = workspace.can.delete ? "delete" : "leave";
   return (
     <SettingsBox>
-      <LabeledControlRow label={t(`workspace.${action}`)} hint={t(`workspace.${action}_hint`)}>
+      <LabeledControlRow label={t(`workspace.${kind}`)} hint={t(`workspace.${kind}_hint`)}>
         <Button variant="outline" className="text-destructive" onClick={() => setIsAsking(true)}>
-          {t(`workspace.${action}`)}
+          {t(`workspace.${kind}`)}
         </Button>
       </LabeledControlRow>
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setIsAsking}
-        title={confirm("title")}
-        body={action === "delete" && unpaid ? t("desktop.workspace.delete_body") : confirm("body")}
-        cancelLabel={t("workspace.confirm.cancel")}
-        confirmLabel={confirm("action")}
-        onConfirm={go}
-      >
-        {action === "leave" && (
-          <p className="text-muted-foreground text-ui">{t("workspace.confirm.leave_groups")}</p>
-        )}
-      </ConfirmDialog>
+      <MemberActionDialog
+        workspace={workspace}
+        action={isAsking ? { kind } : null}
+        onClose={() => setIsAsking(false)}
+        onConfirm={runMemberAction}
+      />
     </SettingsBox>
   );
 }
