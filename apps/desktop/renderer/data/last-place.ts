@@ -1,10 +1,11 @@
 // Where somebody is in each workspace. The core knows it, so that they go on writing there after the
 // page, the browser or the application has ended, however that came about.
 
-import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useEffect } from "react";
 import { isGone } from "./errors.ts";
 import { useCoreSelection } from "./hooks.ts";
+import { conversationInFront } from "./store/right-panel.ts";
 import { useWorkbenchActions, useWorkbenchState } from "./store/workbench-store.tsx";
 import { useReadTyped, useTypedTexts } from "./typed-texts.ts";
 
@@ -28,11 +29,9 @@ export function useKeepLastPlace(): (workspaceId: string, convStreamId: ConvStre
 export function LastPlaceKeeper(): null {
   const keepPlace = useKeepLastPlace();
   const workspaceId = useWorkbenchState((state) => state.activeWorkspaceId);
-  const convStreamId = useWorkbenchState(({ activeConvStreamId: open, rightInspector }) => {
-    if (!open?.startsWith("group:") || rightInspector.kind !== "thread") return open;
-    const groupId = open.slice("group:".length);
-    return makeConvStreamId({ kind: "thread", groupId, rootMessageId: rightInspector.rootId });
-  });
+  const convStreamId = useWorkbenchState((state) =>
+    conversationInFront(state.activeConvStreamId, state.rightInspector),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each place
   useEffect(() => {
     if (convStreamId) keepPlace(workspaceId, convStreamId);

@@ -1,10 +1,6 @@
 // The list of conversations, in one of three modes.
 
-import {
-  type ConvStreamId,
-  containingConversation,
-  makeConvStreamId,
-} from "@orvane/protocol/conv-stream-id";
+import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
@@ -13,7 +9,7 @@ import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
-import type { RightInspector } from "../../data/store/right-panel.ts";
+import { conversationInFront } from "../../data/store/right-panel.ts";
 import { useGoTo, useWorkbenchState, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import { useTopicPages } from "../../data/topic-pages.ts";
@@ -204,7 +200,7 @@ function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {
     <ActivityList
       items={feed.data?.entries ?? []}
       loading={feed.isLoading && !feed.data}
-      current={currentActivity(convStreamId, rightInspector)}
+      current={conversationInFront(convStreamId, rightInspector)}
       viewerUserId={viewer?.user_id}
       onOpen={(id) => goTo({ convStreamId: id as ConvStreamId })}
     />
@@ -218,15 +214,6 @@ function useActivity(filter: ActivityFilter, enabled: boolean) {
     { workspaceId, query: { filter } },
     { topics: [`inbox:${workspaceId}`], enabled },
   );
-}
-
-function currentActivity(
-  convStreamId: ConvStreamId | null,
-  inspector: RightInspector,
-): string | null {
-  if (!convStreamId?.startsWith("group:") || inspector.kind !== "thread") return convStreamId;
-  const groupId = convStreamId.slice("group:".length);
-  return makeConvStreamId({ kind: "thread", groupId, rootMessageId: inspector.rootId });
 }
 
 function Topics({ current }: { readonly current: CurrentPlace }) {

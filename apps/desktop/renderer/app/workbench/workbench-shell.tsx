@@ -28,6 +28,7 @@ import { useToast } from "../../design/toast.tsx";
 import { writeWhatWasTyped } from "../../design/typed-for-main.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
+import type { PaletteOpeners } from "../palette-groups.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
 import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
@@ -214,15 +215,9 @@ function DialogsGiveWay(): null {
   return null;
 }
 
-interface Openers {
-  readonly search: (term?: string) => void;
-  readonly shortcuts: () => void;
-  readonly settings: (tab: string) => void;
-}
-
 const navigationTopic = ["navigation"] as const;
 
-function useNavigation({ search, shortcuts, settings }: Openers): void {
+function useNavigation({ search, shortcuts, settings }: PaletteOpeners): void {
   const { openCommandPalette } = useWorkbenchActions();
   const openWorkspace = useOpenWorkspace();
   const openConversation = useOpenConversation();
@@ -248,7 +243,7 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
 }
 
 function useOpenerKeys(
-  openers: Openers,
+  openers: PaletteOpeners,
   workspaces: readonly WorkspaceRecord[],
   goTo: (workspaceId: string) => void,
 ): void {

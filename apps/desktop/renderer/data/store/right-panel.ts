@@ -1,7 +1,11 @@
 // One thing may be open beside each conversation: a thread, or a file, which may cover a
 // thread. A thread's own conversation is its group.
 
-import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import {
+  type ConvStreamId,
+  containingConversation,
+  makeConvStreamId,
+} from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 
 export interface RightPanelEntry {
@@ -39,6 +43,16 @@ export function rightInspectorOf({ threadRootId, artifact }: RightPanelEntry): R
     };
   }
   return threadRootId === undefined ? { kind: "none" } : { kind: "thread", rootId: threadRootId };
+}
+
+/** The conversation that somebody follows: of a group, the thread that is open beside it. */
+export function conversationInFront(
+  convStreamId: ConvStreamId | null,
+  inspector: RightInspector,
+): ConvStreamId | null {
+  if (!convStreamId?.startsWith("group:") || inspector.kind !== "thread") return convStreamId;
+  const groupId = convStreamId.slice("group:".length);
+  return makeConvStreamId({ kind: "thread", groupId, rootMessageId: inspector.rootId });
 }
 
 function nextEntry(entry: RightPanelEntry, action: RightPanelAction): RightPanelEntry {
