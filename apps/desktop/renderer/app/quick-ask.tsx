@@ -1,10 +1,9 @@
 // A small window of its own for a short question, from anywhere on the desktop.
 
-import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { OpeningBox, useOpeningWindow } from "../conversation/composer/opening-box.tsx";
-import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import { useCoreCommand, useCoreQuery, useRefetchOnFocus } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
@@ -17,16 +16,6 @@ import { useTypingForMain } from "../design/typed-for-main.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { useProgressText, useQuickQuestion } from "./quick-question.ts";
 import { useBanners } from "./workbench/banners.tsx";
-
-function useQuickAskShortcut(): QuickAskShortcutState | undefined {
-  const { data, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
-  useEffect(() => {
-    const onFocus = () => void refetch();
-    addEventListener("focus", onFocus);
-    return () => removeEventListener("focus", onFocus);
-  }, [refetch]);
-  return data;
-}
 
 /** Wherever the focus is, and whatever the panel shows. */
 export function usePanelEscape(isPanel: boolean): void {
@@ -60,7 +49,9 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
     progress.kind === "posted" ? progress.post.status !== "failed" : progress.kind === "sent";
   const canRead = sent !== null && !isOnItsWay;
   const openDetached = useOpenDetached();
-  const shortcut = useQuickAskShortcut();
+  const chord = useCoreQuery([], "system.getQuickAskShortcut", {});
+  useRefetchOnFocus([chord]);
+  const shortcut = chord.data;
   const { opening, forget: forgetOpening } = useOpeningWindow();
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);

@@ -250,6 +250,21 @@ export function useCoreEvents(
   }, [transport, topicText]);
 }
 
+/** What nobody tells the page may have changed while people were elsewhere. */
+export function useRefetchOnFocus(
+  queries: readonly Pick<QueryResult<unknown>, "refetch">[],
+  enabled = true,
+): void {
+  const update = useLatest(() => {
+    for (const { refetch } of queries) void refetch();
+  });
+  useEffect(() => {
+    if (!enabled) return undefined;
+    addEventListener("focus", update);
+    return () => removeEventListener("focus", update);
+  }, [enabled, update]);
+}
+
 /** Nothing is left of what is gone: other failures keep the last answer. */
 export function unlessGone<T>(query: QueryResult<T>): QueryResult<T> {
   return isGone(query.error)

@@ -1,8 +1,7 @@
 // The link between this computer and a workspace, as the program behind it reports.
 
 import type { HostStatus } from "@orvane/protocol/records/computers";
-import { useEffect } from "react";
-import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
+import { type QueryResult, useCoreQuery, useCoreSelection, useRefetchOnFocus } from "./hooks.ts";
 
 export function useHostStatus(
   workspaceId: string,
@@ -15,14 +14,8 @@ export function useHostStatus(
     { workspaceId, withPermissions },
     { enabled },
   );
-  const { refetch } = query;
   // Permissions are given in the system's settings, while this window has no focus.
-  useEffect(() => {
-    if (!enabled) return undefined;
-    const update = () => void refetch();
-    addEventListener("focus", update);
-    return () => removeEventListener("focus", update);
-  }, [enabled, refetch]);
+  useRefetchOnFocus([query], enabled);
   return query;
 }
 

@@ -2,8 +2,8 @@
 // they were allowed for can be taken back here.
 
 import { Cable } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useState } from "react";
+import { useApiQuery, useRefetchOnFocus } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { asOneQuery, LoadFailure } from "../../design/load-failure.tsx";
 import { PillToggle } from "../../design/pill-toggle.tsx";
@@ -41,15 +41,7 @@ function useConnectors() {
   );
   const servers = useApiQuery("GET /api/app/connector-servers", { workspaceId }, options);
   // People come back from the web page on which they connected an account.
-  const queries = useRef([catalogue, accounts, servers]);
-  queries.current = [catalogue, accounts, servers];
-  useEffect(() => {
-    const update = () => {
-      for (const { refetch } of queries.current) void refetch();
-    };
-    addEventListener("focus", update);
-    return () => removeEventListener("focus", update);
-  }, []);
+  useRefetchOnFocus([catalogue, accounts, servers]);
   return { catalogue, configured, accounts, servers };
 }
 
