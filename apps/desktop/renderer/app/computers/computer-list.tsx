@@ -64,7 +64,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   const body = () => {
     if (waiting || (!data && !query.isError)) return <ListSkeleton />;
     if (!data) return <LoadFailure query={query} failed={t("settings.computers.load_failed")} />;
-    if (found.length === 0) return <NoComputers typed={typed} isFiltered={typed.trim() !== ""} />;
+    if (found.length === 0) return <NoComputers typed={typed} />;
     return groups.map((group) => {
       const computers = inOrder.filter((computer) => computerGroup(computer) === group);
       return (
@@ -184,13 +184,9 @@ function ComputerCard({ computer, ownLabel, isTurnedOff, onOpen }: ComputerCardP
   );
 }
 
-interface NoComputersProps {
-  readonly typed: string;
-  readonly isFiltered: boolean;
-}
-
-function NoComputers({ typed, isFiltered }: NoComputersProps) {
+function NoComputers({ typed }: { readonly typed: string }) {
   const { t } = useI18n();
+  const isFiltered = typed.trim() !== "";
   return (
     <div className="flex flex-col items-center gap-1 rounded-xl border border-dashed px-6 py-10 text-center">
       <p className="font-medium">

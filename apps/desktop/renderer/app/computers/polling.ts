@@ -1,16 +1,16 @@
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
+import { useLatest } from "../../data/latest.ts";
 
 export function usePolling(
   refetch: () => unknown,
   everyMs: number,
   { whileHidden = false }: { readonly whileHidden?: boolean } = {},
 ): void {
-  const latest = useRef(refetch);
-  latest.current = refetch;
+  const latest = useLatest(refetch);
   useEffect(() => {
     const timer = setInterval(() => {
-      if (whileHidden || !document.hidden) void latest.current();
+      if (whileHidden || !document.hidden) void latest();
     }, everyMs);
     return () => clearInterval(timer);
-  }, [everyMs, whileHidden]);
+  }, [everyMs, whileHidden, latest]);
 }

@@ -1,7 +1,5 @@
 // Who a person is, and which of their computers and agents work in this workspace.
 
-import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { MemberRecord, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
@@ -124,10 +122,21 @@ function Belongings({ view: { computers, agents } }: { readonly view: MemberView
         aside={computers.length}
       >
         <Cards empty={t("settings.agents.member_computers_empty")}>
-          {computers.map((computer) => (
-            <ComputerCard
-              key={computer.id}
-              computer={computer}
+          {computers.map(({ id, name, logo_url, state, description, hostname, platform }) => (
+            <Card
+              key={id}
+              face={<Avatar name={name} avatar={imageAvatar(logo_url)} />}
+              name={name}
+              sign={
+                <span
+                  aria-hidden="true"
+                  className={mergeClassNames(
+                    "size-2 shrink-0 rounded-full",
+                    state === "online" ? "bg-success" : "bg-strong",
+                  )}
+                />
+              }
+              about={description || hostname || platform}
               onOpen={() => openSettings("computers")}
             />
           ))}
@@ -135,11 +144,17 @@ function Belongings({ view: { computers, agents } }: { readonly view: MemberView
       </MemberSection>
       <MemberSection icon={Bot} title={t("settings.agents.member_agents")} aside={agents.length}>
         <Cards empty={t("settings.agents.member_agents_empty")}>
-          {agents.map((agent) => (
-            <AgentCard
-              key={agent.id}
-              agent={agent}
-              onOpen={() => goTo({ page: { kind: "agent-detail", agentId: agent.id } })}
+          {agents.map(({ id, callsign, avatar, tagline, description, runtime_kind: kind }) => (
+            <Card
+              key={id}
+              face={<AgentAvatar name={callsign} avatar={avatar} />}
+              name={callsign}
+              about={
+                tagline ||
+                description ||
+                t(`settings.agents.profile_runtime_${kind === "local" ? kind : "cloud"}`)
+              }
+              onOpen={() => goTo({ page: { kind: "agent-detail", agentId: id } })}
             />
           ))}
         </Cards>
@@ -180,12 +195,14 @@ function Cards({ empty, children }: { readonly empty: string; readonly children:
 
 interface CardProps {
   readonly face: ReactNode;
-  readonly name: ReactNode;
+  readonly name: string;
+  /** Stands behind the name. */
+  readonly sign?: ReactNode;
   readonly about: string;
   readonly onOpen: () => void;
 }
 
-function Card({ face, name, about, onOpen }: CardProps) {
+function Card({ face, name, sign, about, onOpen }: CardProps) {
   return (
     <li className="min-w-0">
       <button
@@ -195,57 +212,13 @@ function Card({ face, name, about, onOpen }: CardProps) {
       >
         {face}
         <span className="min-w-0 grow">
-          <span className="flex items-center gap-2 font-medium">{name}</span>
+          <span className="flex items-center gap-2 font-medium">
+            <span className="truncate">{name}</span>
+            {sign}
+          </span>
           <span className="block truncate text-muted-foreground text-xs">{about}</span>
         </span>
       </button>
     </li>
-  );
-}
-
-interface ComputerCardProps {
-  readonly computer: ComputerRecord;
-  readonly onOpen: () => void;
-}
-
-function ComputerCard({ computer, onOpen }: ComputerCardProps) {
-  const { name, logo_url, state, description, hostname, platform } = computer;
-  return (
-    <Card
-      face={<Avatar name={name} avatar={imageAvatar(logo_url)} />}
-      name={
-        <>
-          <span className="truncate">{name}</span>
-          <span
-            aria-hidden="true"
-            className={mergeClassNames(
-              "size-2 shrink-0 rounded-full",
-              state === "online" ? "bg-success" : "bg-strong",
-            )}
-          />
-        </>
-      }
-      about={description || hostname || platform}
-      onOpen={onOpen}
-    />
-  );
-}
-
-interface AgentCardProps {
-  readonly agent: AgentRecord;
-  readonly onOpen: () => void;
-}
-
-function AgentCard({ agent, onOpen }: AgentCardProps) {
-  const { t } = useI18n();
-  const { callsign, avatar, tagline, description, runtime_kind } = agent;
-  const kind = runtime_kind === "local" ? "local" : "cloud";
-  return (
-    <Card
-      face={<AgentAvatar name={callsign} avatar={avatar} />}
-      name={<span className="truncate">{callsign}</span>}
-      about={tagline || description || t(`settings.agents.profile_runtime_${kind}`)}
-      onOpen={onOpen}
-    />
   );
 }

@@ -1,7 +1,7 @@
 // The side list of all agents and people, one section for each kind.
 
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { Plus, UserPlus, X } from "lucide-react";
+import { type LucideIcon, Plus, UserPlus, X } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
@@ -178,26 +178,22 @@ function DirectoryActions({ canInvite }: { readonly canInvite: boolean }) {
   const { t } = useI18n();
   const { setCreateAgentOpen } = useWorkbenchActions();
   const [isInviting, setIsInviting] = useState(false);
-  const sign = "grid size-8 shrink-0 place-items-center rounded-lg border border-dashed";
+  const sign = (Icon: LucideIcon) => (
+    <span className="grid size-8 shrink-0 place-items-center rounded-lg border border-dashed">
+      <Icon className="size-4 text-muted-foreground" />
+    </span>
+  );
   return (
     <div className="flex flex-col">
       <DirectoryRow
-        face={
-          <span className={sign}>
-            <Plus className="size-4 text-muted-foreground" />
-          </span>
-        }
+        face={sign(Plus)}
         name={t("settings.agents.deploy")}
         about={t("settings.agents.directory_new_agent_hint")}
         onOpen={() => setCreateAgentOpen(true)}
       />
       {canInvite && (
         <DirectoryRow
-          face={
-            <span className={sign}>
-              <UserPlus className="size-4 text-muted-foreground" />
-            </span>
-          }
+          face={sign(UserPlus)}
           name={t("workspace.invite_person_seat")}
           about={t("workspace.invite_person_seat_hint")}
           onOpen={() => setIsInviting(true)}
