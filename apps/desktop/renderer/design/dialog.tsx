@@ -98,10 +98,11 @@ function DiscardQuestion({ onDiscard, onKeep }: DiscardQuestionProps) {
   return (
     <Kit.Root open={onDiscard !== undefined} onOpenChange={onKeep}>
       <DialogContent showCloseButton={false} finalFocus={finalFocus} className="sm:max-w-sm">
-        <DialogHeader className="pr-0">
-          <DialogTitle>{t("desktop.unsaved.title")}</DialogTitle>
-          <DialogDescription>{t("desktop.unsaved.body")}</DialogDescription>
-        </DialogHeader>
+        <DialogHeader
+          className="pr-0"
+          title={t("desktop.unsaved.title")}
+          description={t("desktop.unsaved.body")}
+        />
         <DialogFooter>
           <Button
             variant="destructive"
@@ -174,13 +175,28 @@ export function DialogContent({
   );
 }
 
-export function DialogHeader({ className, ...props }: ComponentProps<"div">) {
+interface DialogHeaderProps extends Omit<ComponentProps<"div">, "title"> {
+  readonly title?: ReactNode;
+  readonly description?: ReactNode;
+}
+
+export function DialogHeader({
+  title,
+  description,
+  className,
+  children,
+  ...props
+}: DialogHeaderProps) {
   return (
     <div
       data-slot="dialog-header"
       className={mergeClassNames("flex flex-col gap-2 pr-8", className)}
       {...props}
-    />
+    >
+      {title && <DialogTitle>{title}</DialogTitle>}
+      {description && <DialogDescription>{description}</DialogDescription>}
+      {children}
+    </div>
   );
 }
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { mergeClassNames } from "./class-names.ts";
 
 interface FieldProps {
   readonly label: string;
@@ -31,5 +32,22 @@ export function Field({ label, htmlFor, hint, problem, children }: FieldProps) {
         hint && <p className="text-muted-foreground text-xs">{hint}</p>
       )}
     </div>
+  );
+}
+
+interface ProblemProps {
+  /** Nothing shows while there is none. */
+  readonly text: string | false | null | undefined;
+  readonly className?: string;
+}
+
+/** What went wrong, said where the person looks. */
+export function Problem({ text, className }: ProblemProps) {
+  return (
+    text && (
+      <p role="alert" className={mergeClassNames("text-destructive", className)}>
+        {text}
+      </p>
+    )
   );
 }

@@ -1,13 +1,14 @@
 // One text of an agent in an editor. What was typed stays until it is saved or thrown away
 // with "Cancel", wherever the file is opened next.
 
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useReadTyped, useTyped } from "../../data/typed-texts.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
+import { Problem } from "../../design/field.tsx";
 import { Textarea } from "../../design/input.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -118,10 +119,8 @@ export function AgentFileEditor({
         }
         className={`${className} font-mono text-ui`}
       />
-      {isChanged && typed.base !== data.content && (
-        <Notice>{t("desktop.agent.file_changed")}</Notice>
-      )}
-      {problem && <Notice>{problem}</Notice>}
+      <Problem text={isChanged && typed.base !== data.content && t("desktop.agent.file_changed")} />
+      <Problem text={problem} />
       <div className="flex items-center gap-2">
         <span className="grow text-muted-foreground text-xs tabular-nums">
           {text("settings_files_chars", { count: content.length })}
@@ -146,14 +145,6 @@ export function AgentFileEditor({
         </Button>
       </div>
     </div>
-  );
-}
-
-function Notice({ children }: { readonly children: ReactNode }) {
-  return (
-    <p role="alert" className="text-destructive">
-      {children}
-    </p>
   );
 }
 

@@ -14,6 +14,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { Problem } from "../../design/field.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentFilesPanel } from "./agent-files.tsx";
@@ -56,9 +57,7 @@ function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
             <p className="text-muted-foreground">{text("settings_not_yours")}</p>
           </div>
         ) : isError ? (
-          <p role="alert" className="text-destructive">
-            {coreErrorText(t, error, text("error_load"))}
-          </p>
+          <Problem text={coreErrorText(t, error, text("error_load"))} />
         ) : (
           ["h-9 w-2/3", "h-9 w-full", "h-32 w-full"].map((size) => (
             <Skeleton key={size} className={size} />

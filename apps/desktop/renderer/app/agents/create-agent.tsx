@@ -11,7 +11,6 @@ import { type FormEvent, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
-import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
   useGoTo,
@@ -26,24 +25,21 @@ import {
   Dialog,
   DialogClose,
   DialogContent,
-  DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
-import { Field } from "../../design/field.tsx";
+import { Field, Problem } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { uniqueName } from "../computers/agent-programs.ts";
 import { useAgentLimitText } from "./limit-text.ts";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
-import { CloudModelSelect } from "./model-picker.tsx";
+import { CloudFields } from "./model-picker.tsx";
 import { useAgentText } from "./models.ts";
 import { useProgramNotes } from "./program-notes.ts";
 import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
-import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 export function CreateAgentDialog() {
   const core = useCoreCalls();
@@ -153,17 +149,16 @@ function CreateAgentForm({
   const id = useId();
   const workspaceId = useWorkspaceId();
   const computers = useComputersList();
-  const defaultModel = useModelsQuery()?.default_model_id;
   const taken = new Set(useWorkspaceAgents().map((agent) => readName(agent.name)));
   const { choices: first, code } = refused ?? { choices: firstChoices, code: "" };
   const isNameTaken = code === "callsign_taken";
-  const [kind, setKind] = useState(first.kind);
-  // Its computer may offer something else by now.
-  const [wanted, setWanted] = useState(
-    runtimeFailures.includes(code) ? { ...first.wanted, programId: "" } : first.wanted,
-  );
-  const [model, setModel] = useState(first.model);
-  const [thinkingLevel, setThinkingLevel] = useState(first.thinkingLevel);
+  const [choices, setChoices] = useState({
+    ...first,
+    // Its computer may offer something else by now.
+    ...(runtimeFailures.includes(code) && { wanted: { ...first.wanted, programId: "" } }),
+  });
+  const { kind, wanted, model, thinkingLevel } = choices;
+  const choose = (change: Partial<Choices>) => setChoices({ ...choices, ...change });
   const { typed, type, forget } = useTyped<"name" | "tagline" | "description">(
     `new-agent/${workspaceId}`,
   );
@@ -183,7 +178,6 @@ function CreateAgentForm({
   const notes = useProgramNotes(program);
   // Until somebody types, the name follows the program.
   const name = typed.name ?? (isLocal && program ? uniqueName(program.name, taken) : "");
-  const modelId = resolveModelId(model, defaultModel);
   const isPlaced = !isLocal || Boolean(binding.programId && binding.modelId);
 
   const placement = (): Partial<NewAgent> =>
@@ -212,14 +206,16 @@ function CreateAgentForm({
       runtime_kind: kind,
       ...placement(),
     };
-    onCreate(agent, { kind, wanted: binding, model, thinkingLevel }, forget);
+    onCreate(agent, { ...choices, wanted: binding }, forget);
   };
   return (
     <form noValidate onSubmit={submit} className="flex min-h-0 flex-col">
       <div className="-mx-5 -mt-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-5 pb-4">
-        <DialogHeader className="pr-0">
-          <DialogTitle>{text("create.title")}</DialogTitle>
-          <DialogDescription>{text("create.description")}</DialogDescription>
+        <DialogHeader
+          className="pr-0"
+          title={text("create.title")}
+          description={text("create.description")}
+        >
           <p className="text-muted-foreground">
             {t("agent-marketplace.create_hint")}{" "}
             <button
@@ -233,10 +229,10 @@ function CreateAgentForm({
         </DialogHeader>
         <RuntimePicker
           kind={kind}
-          onKindChange={setKind}
+          onKindChange={(next) => choose({ kind: next })}
           runtimes={runtimes}
           selectedId={binding.computerId}
-          onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
+          onRuntimeSelect={(computerId) => choose({ wanted: { ...binding, computerId } })}
           onConnect={onConnectRuntime}
           list={computers}
         />
@@ -245,7 +241,7 @@ function CreateAgentForm({
             key={runtime.id}
             computer={runtime}
             binding={binding}
-            onChange={setWanted}
+            onChange={(next) => choose({ wanted: next })}
           />
         )}
         {isLocal && notes && <p className="text-muted-foreground text-xs">{notes}</p>}
@@ -285,27 +281,10 @@ function CreateAgentForm({
             onChange={(event) => type({ description: event.target.value })}
           />
         </Field>
-        {!isLocal && (
-          <div className="grid gap-4 sm:grid-cols-2">
-            <Field label={text("field_model")} htmlFor={`${id}-model`}>
-              <CloudModelSelect id={`${id}-model`} value={modelId} onChange={setModel} />
-            </Field>
-            <Field label={text("field_thinking_level")}>
-              <ThinkingLevelSelect
-                value={thinkingLevel}
-                modelId={modelId}
-                onChange={setThinkingLevel}
-              />
-            </Field>
-          </div>
-        )}
+        {!isLocal && <CloudFields {...{ model, thinkingLevel }} onChange={choose} />}
       </div>
       <DialogFooter className="items-center">
-        {problem && !isNameTaken && (
-          <p role="alert" className="mr-auto text-destructive">
-            {problem}
-          </p>
-        )}
+        <Problem text={isNameTaken ? null : problem} className="mr-auto" />
         <DialogClose render={<Button variant="outline" />} onClick={forget}>
           {text("create.cancel")}
         </DialogClose>

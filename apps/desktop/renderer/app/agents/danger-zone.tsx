@@ -8,6 +8,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useIsUnpaid } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { Problem } from "../../design/field.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
 import { useAgentText } from "./models.ts";
@@ -46,12 +47,7 @@ export function AgentDangerZone({ agent, bare = false }: AgentDangerZoneProps) {
     goTo({ page: { kind: "members" } });
     return result;
   };
-  const error = archiving.problem ?? deleting.problem;
-  const problem = error && (
-    <p role="alert" className="text-destructive">
-      {error}
-    </p>
-  );
+  const problem = <Problem text={archiving.problem ?? deleting.problem} />;
   const label = (key: PlainRestOf<"settings.agents.settings_">) =>
     text(agent.system_owned ? "settings_danger_system_agent" : `settings_${key}`);
   const isFixed = busy || agent.system_owned;

@@ -2,15 +2,17 @@
 
 import { type ModelEntry, SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { Check, ChevronsUpDown } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
 import { LendModel } from "../../cards/models/lend-model.tsx";
-import { useModelsQuery } from "../../data/models.ts";
+import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { Field } from "../../design/field.tsx";
 import { VendorLogo } from "../../design/model-badge.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
-import { groupByVendor } from "./models.ts";
+import { groupByVendor, useAgentText } from "./models.ts";
+import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 interface ModelChoiceProps {
   readonly id: string;
@@ -102,6 +104,46 @@ interface CloudModelSelectProps extends ModelChoiceProps {
   readonly enabled?: boolean;
 }
 
-export function CloudModelSelect({ enabled = true, ...props }: CloudModelSelectProps) {
+function CloudModelSelect({ enabled = true, ...props }: CloudModelSelectProps) {
   return <ModelPicker {...props} models={useModelsQuery(enabled)?.models ?? []} />;
+}
+
+interface CloudFieldsProps {
+  /** Null while the agent follows the workspace's default. */
+  readonly model: string | null;
+  readonly thinkingLevel: string | null;
+  readonly disabled?: boolean;
+  readonly onChange: (change: { model: string } | { thinkingLevel: string | null }) => void;
+}
+
+/** What an agent in the cloud thinks with, and how hard. */
+export function CloudFields({
+  model,
+  thinkingLevel,
+  disabled = false,
+  onChange,
+}: CloudFieldsProps) {
+  const text = useAgentText();
+  const id = useId();
+  const modelId = resolveModelId(model, useModelsQuery()?.default_model_id);
+  return (
+    <div className="grid gap-4 sm:grid-cols-2">
+      <Field label={text("field_model")} htmlFor={id}>
+        <CloudModelSelect
+          id={id}
+          value={modelId}
+          disabled={disabled}
+          onChange={(next) => onChange({ model: next })}
+        />
+      </Field>
+      <Field label={text("field_thinking_level")}>
+        <ThinkingLevelSelect
+          value={thinkingLevel}
+          modelId={modelId}
+          disabled={disabled}
+          onChange={(next) => onChange({ thinkingLevel: next })}
+        />
+      </Field>
+    </div>
+  );
 }

@@ -10,7 +10,6 @@ import {
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type Typed, useTyped } from "../../data/typed-texts.ts";
 import { Button } from "../../design/button.tsx";
@@ -24,10 +23,9 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AvatarEditor } from "../avatar/avatar-editor.tsx";
 import { LocalExecution } from "./local-execution.tsx";
-import { CloudModelSelect } from "./model-picker.tsx";
+import { CloudFields } from "./model-picker.tsx";
 import { useAgentText } from "./models.ts";
 import { draftOf, ownFields, type ProfileDraft, profileChanges } from "./profile-changes.ts";
-import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 type TextField = "name" | "tagline" | "description";
 
@@ -143,7 +141,12 @@ export function AgentProfileForm({
             disabled={saving}
           />
         ) : (
-          <CloudFields id={id} draft={draft} disabled={saving} onChange={set} />
+          <CloudFields
+            model={draft.model}
+            thinkingLevel={draft.thinkingLevel}
+            disabled={saving}
+            onChange={set}
+          />
         )}
       </div>
       {textField("tagline")}
@@ -182,38 +185,13 @@ function bringIntoView(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: "nearest" });
 }
 
-interface PartProps {
+interface CreditLimitProps {
   readonly draft: ProfileDraft;
   readonly disabled: boolean;
   readonly onChange: (change: Partial<ProfileDraft>) => void;
 }
 
-function CloudFields({ id, draft, disabled, onChange }: PartProps & { readonly id: string }) {
-  const text = useAgentText();
-  const modelId = resolveModelId(draft.model, useModelsQuery()?.default_model_id);
-  return (
-    <div className="grid gap-4 sm:grid-cols-2">
-      <Field label={text("field_model")} htmlFor={`${id}-model`}>
-        <CloudModelSelect
-          id={`${id}-model`}
-          value={modelId}
-          disabled={disabled}
-          onChange={(model) => onChange({ model })}
-        />
-      </Field>
-      <Field label={text("field_thinking_level")}>
-        <ThinkingLevelSelect
-          value={draft.thinkingLevel}
-          modelId={modelId}
-          disabled={disabled}
-          onChange={(thinkingLevel) => onChange({ thinkingLevel })}
-        />
-      </Field>
-    </div>
-  );
-}
-
-function CreditLimit({ draft, disabled, onChange }: PartProps) {
+function CreditLimit({ draft, disabled, onChange }: CreditLimitProps) {
   const text = useAgentText();
   const label = text("field_monthly_budget");
   const hint = !draft.hasLimit

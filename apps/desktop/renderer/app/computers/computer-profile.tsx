@@ -8,13 +8,11 @@ import { Button } from "../../design/button.tsx";
 import {
   Dialog,
   DialogContent,
-  DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
-import { Field } from "../../design/field.tsx";
+import { Field, Problem } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -111,10 +109,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   };
   return (
     <form className="contents" onSubmit={(event) => void save(event)}>
-      <DialogHeader>
-        <DialogTitle>{text("profile_title")}</DialogTitle>
-        <DialogDescription>{text("profile_description")}</DialogDescription>
-      </DialogHeader>
+      <DialogHeader title={text("profile_title")} description={text("profile_description")} />
       <div className="grid gap-5 sm:grid-cols-[9rem_minmax(0,1fr)]">
         <Field label={text("computer_logo")}>
           <ImageUploadList
@@ -151,11 +146,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
           </Field>
         </div>
       </div>
-      {upload === "failed" && (
-        <p role="alert" className="text-destructive">
-          {text("computer_logo_error")}
-        </p>
-      )}
+      <Problem text={upload === "failed" && text("computer_logo_error")} />
       <DialogFooter>
         <Button variant="outline" disabled={saving || isUploading} onClick={onClose}>
           {text("cancel")}

@@ -14,14 +14,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
 import { useFold } from "../../design/fold.tsx";
 import { Input } from "../../design/input.tsx";
@@ -262,10 +255,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
     <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
       <DialogContent showCloseButton={false}>
         <form className="contents" onSubmit={(event) => void register(event)}>
-          <DialogHeader>
-            <DialogTitle>{text("custom_title")}</DialogTitle>
-            <DialogDescription>{text("custom_description")}</DialogDescription>
-          </DialogHeader>
+          <DialogHeader title={text("custom_title")} description={text("custom_description")} />
           <Field label={text("custom_path")} htmlFor={id} hint={text("custom_path_hint")}>
             <Input
               id={id}

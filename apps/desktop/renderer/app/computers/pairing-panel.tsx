@@ -2,9 +2,10 @@
 // The panel sees it come online in the shared list of computers.
 
 import { ArrowLeft, Check, SquareTerminal } from "lucide-react";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
@@ -13,6 +14,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { Problem } from "../../design/field.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { pairingCommandOf } from "./host-commands.ts";
 import { RuntimeInstallPanel } from "./install-panel.tsx";
@@ -33,20 +35,15 @@ function usePairing() {
   });
   /** Null when the answer can't be used. */
   const [pairing, setPairing] = useState<Pairing | null>();
-  const register = useCallback(async () => {
+  const register = useLatest(async () => {
     setPairing(undefined);
     const result = await execute({ workspaceId });
     if (!result.ok) return;
     const { computer_id: computerId, server_url: serverUrl } = result.data;
     const command = pairingCommandOf(result.data);
     setPairing(command === null ? null : { computerId, serverUrl, command });
-  }, [execute, workspaceId]);
-  const started = useRef(false);
-  useEffect(() => {
-    if (started.current) return;
-    started.current = true;
-    void register();
-  }, [register]);
+  });
+  useEffect(() => void register(), [register]);
   return { pairing, problem: pairing === null ? failed : problem, register };
 }
 
@@ -65,11 +62,10 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
     ({ id, state }) => id === computerId && state === "online",
   );
   const connectedId = connected?.id;
-  const latest = useRef(onConnected);
-  latest.current = onConnected;
+  const tellConnected = useLatest((id: string) => onConnected?.(id));
   useEffect(() => {
-    if (connectedId) latest.current?.(connectedId);
-  }, [connectedId]);
+    if (connectedId) tellConnected(connectedId);
+  }, [connectedId, tellConnected]);
   return (
     <>
       <DialogHeader className="pr-0">
@@ -105,11 +101,7 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
         </p>
       )}
       <p className="text-muted-foreground text-xs">{text("runtime_security_note")}</p>
-      {error && (
-        <p role="alert" className="text-destructive">
-          {error}
-        </p>
-      )}
+      <Problem text={error} />
       <DialogFooter className="justify-between">
         <Button variant="ghost" onClick={onBack}>
           <ArrowLeft /> {text("runtime_back")}

@@ -1,19 +1,12 @@
 import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import { Check, Copy } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { NumberField } from "../../design/number-field.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -107,6 +100,9 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
     const shared = invite ?? (await create());
     if (shared) setCopied(await copyLink(shared, t("workspace.invite_copied")));
   };
+  const warning = chosen
+    ? t("workspace.invite_warning_group", { workspace, group: chosen.name })
+    : t("workspace.invite_warning", { workspace });
   const openness = [
     choices.uses === "unlimited" && "uses",
     choices.expiry === "never" && "expiry",
@@ -115,17 +111,24 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
     t(`workspace.invite_${key}`, { count: number });
   return (
     <>
-      <DialogHeader>
-        <DialogTitle>{t("workspace.invite_dialog_title")}</DialogTitle>
-        <DialogDescription>
-          {isLocal && `${t("desktop.invite.local_hint", { workspace })} `}
-          {chosen
-            ? t("workspace.invite_warning_group", { workspace, group: chosen.name })
-            : t("workspace.invite_warning", { workspace })}
-        </DialogDescription>
-      </DialogHeader>
+      <DialogHeader
+        title={t("workspace.invite_dialog_title")}
+        description={
+          isLocal ? `${t("desktop.invite.local_hint", { workspace })} ${warning}` : warning
+        }
+      />
       <div inert={creating} className="flex flex-col gap-3">
-        <Row label={t("workspace.invite_uses_label")}>
+        <Choice
+          label={t("workspace.invite_uses_label")}
+          value={choices.uses}
+          onValueChange={(uses) => choose({ uses })}
+          options={[
+            { value: "1", label: count("people", 1) },
+            { value: "10", label: count("people", 10) },
+            { value: "unlimited", label: t("workspace.invite_unlimited") },
+            { value: "custom", label: t("workspace.invite_custom") },
+          ]}
+        >
           {choices.uses === "custom" && (
             <NumberField
               autoFocus
@@ -138,21 +141,18 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               className="h-8 w-24"
             />
           )}
-          <SelectField
-            size="sm"
-            className="w-36"
-            aria-label={t("workspace.invite_uses_label")}
-            value={choices.uses}
-            onValueChange={(uses) => choose({ uses })}
-            options={[
-              { value: "1", label: count("people", 1) },
-              { value: "10", label: count("people", 10) },
-              { value: "unlimited", label: t("workspace.invite_unlimited") },
-              { value: "custom", label: t("workspace.invite_custom") },
-            ]}
-          />
-        </Row>
-        <Row label={t("workspace.invite_expiry_label")}>
+        </Choice>
+        <Choice
+          label={t("workspace.invite_expiry_label")}
+          value={choices.expiry}
+          onValueChange={(expiry) => choose({ expiry })}
+          options={[
+            { value: "24h", label: count("hours", 24) },
+            { value: "7d", label: count("days", 7) },
+            { value: "never", label: t("workspace.invite_never") },
+            { value: "custom", label: t("workspace.invite_custom") },
+          ]}
+        >
           {choices.expiry === "custom" && (
             <>
               <NumberField
@@ -176,34 +176,17 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
               />
             </>
           )}
-          <SelectField
-            size="sm"
-            className="w-36"
-            aria-label={t("workspace.invite_expiry_label")}
-            value={choices.expiry}
-            onValueChange={(expiry) => choose({ expiry })}
+        </Choice>
+        {groups.length > 0 && (
+          <Choice
+            label={t("workspace.invite_group_label")}
+            value={choices.groupId ?? ""}
+            onValueChange={(groupId) => choose({ groupId })}
             options={[
-              { value: "24h", label: count("hours", 24) },
-              { value: "7d", label: count("days", 7) },
-              { value: "never", label: t("workspace.invite_never") },
-              { value: "custom", label: t("workspace.invite_custom") },
+              { value: "", label: t("workspace.invite_group_none") },
+              ...groups.map(({ id, name }) => ({ value: id, label: name })),
             ]}
           />
-        </Row>
-        {groups.length > 0 && (
-          <Row label={t("workspace.invite_group_label")}>
-            <SelectField
-              size="sm"
-              className="w-36"
-              aria-label={t("workspace.invite_group_label")}
-              value={choices.groupId ?? ""}
-              onValueChange={(groupId) => choose({ groupId })}
-              options={[
-                { value: "", label: t("workspace.invite_group_none") },
-                ...groups.map(({ id, name }) => ({ value: id, label: name })),
-              ]}
-            />
-          </Row>
         )}
         {openness.length > 0 && (
           <p className="text-warning text-xs">
@@ -253,11 +236,19 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
   );
 }
 
-function Row({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+interface ChoiceProps<T extends string>
+  extends Pick<ComponentProps<typeof SelectField<T>>, "value" | "options" | "onValueChange"> {
+  readonly label: string;
+  /** What has to be typed for some of the options. */
+  readonly children?: ReactNode;
+}
+
+function Choice<T extends string>({ label, children, ...select }: ChoiceProps<T>) {
   return (
     <div className="flex min-h-8 items-center gap-2">
       <span className="mr-auto">{label}</span>
       {children}
+      <SelectField size="sm" className="w-36" aria-label={label} {...select} />
     </div>
   );
 }

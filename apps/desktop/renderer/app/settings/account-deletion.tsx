@@ -4,14 +4,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useIsUnpaid, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
 import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 
 export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
@@ -50,10 +43,7 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
       </Button>
       <Dialog open={isOpen && isBlocked} onOpenChange={setIsOpen}>
         <DialogContent className="sm:max-w-md">
-          <DialogHeader>
-            <DialogTitle>{text("blocked_title")}</DialogTitle>
-            <DialogDescription>{text("blocked_body")}</DialogDescription>
-          </DialogHeader>
+          <DialogHeader title={text("blocked_title")} description={text("blocked_body")} />
           <Names workspaces={check?.blocking_workspaces ?? []} />
           <DialogFooter>
             <Button onClick={() => setIsOpen(false)}>{text("blocked_ok")}</Button>

@@ -11,10 +11,8 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import {
   Dialog,
   DialogContent,
-  DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
@@ -128,15 +126,13 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const isWrong = text !== "" && !isValid;
   return (
     <>
-      <DialogHeader>
-        <DialogTitle>{t("workspace.credit_limit_title", { name: member.name })}</DialogTitle>
-        <DialogDescription>
-          {t("workspace.credit_limit_description", {
-            used: formatCredits(member.used, locale, "up"),
-            date: formatDateTime(periodEnd, { dateStyle: "medium" }),
-          })}
-        </DialogDescription>
-      </DialogHeader>
+      <DialogHeader
+        title={t("workspace.credit_limit_title", { name: member.name })}
+        description={t("workspace.credit_limit_description", {
+          used: formatCredits(member.used, locale, "up"),
+          date: formatDateTime(periodEnd, { dateStyle: "medium" }),
+        })}
+      />
       <div className="flex items-center justify-between">
         {t("workspace.credit_limit_toggle")}
         <ToggleSwitch

@@ -8,10 +8,8 @@ import { Button } from "../../design/button.tsx";
 import {
   Dialog,
   DialogContent,
-  DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
@@ -36,10 +34,10 @@ export function WorkspaceProfileDialog({
   return (
     <Dialog open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
       <DialogContent className="sm:max-w-lg">
-        <DialogHeader>
-          <DialogTitle>{t("workspace.edit_profile")}</DialogTitle>
-          <DialogDescription>{t("workspace.profile_hint")}</DialogDescription>
-        </DialogHeader>
+        <DialogHeader
+          title={t("workspace.edit_profile")}
+          description={t("workspace.profile_hint")}
+        />
         <WorkspaceProfileForm
           workspace={workspace}
           busy={isBusy}

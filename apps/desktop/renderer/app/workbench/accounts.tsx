@@ -15,13 +15,7 @@ import { useWorkspaceShell } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogHeader } from "../../design/dialog.tsx";
 import { DropdownMenuItem, DropdownMenuSeparator } from "../../design/menu.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { SignInSteps } from "../sign-in/sign-in-steps.tsx";
@@ -204,10 +198,10 @@ export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
   return (
     <Dialog open={isOpen} onOpenChange={(next) => !next && close()}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t("desktop.accounts.join_title")}</DialogTitle>
-          <DialogDescription>{t("desktop.accounts.join_body")}</DialogDescription>
-        </DialogHeader>
+        <DialogHeader
+          title={t("desktop.accounts.join_title")}
+          description={t("desktop.accounts.join_body")}
+        />
         <div>
           <SignInSteps
             pendingInviteCode={invitation}

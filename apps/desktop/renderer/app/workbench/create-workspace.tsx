@@ -7,14 +7,8 @@ import { useObjection } from "../../data/objection.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
+import { Problem } from "../../design/field.tsx";
 import { Input } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -57,10 +51,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
   return (
     <Dialog open={open} onOpenChange={change}>
       <DialogContent>
-        <DialogHeader>
-          <DialogTitle>{t("create")}</DialogTitle>
-          <DialogDescription>{t("create_hint")}</DialogDescription>
-        </DialogHeader>
+        <DialogHeader title={t("create")} description={t("create_hint")} />
         <Input
           value={name}
           maxLength={LONGEST_WORKSPACE_NAME}
@@ -75,11 +66,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
           aria-label={t("name_label")}
           autoFocus
         />
-        {problem && (
-          <p role="alert" className="text-destructive">
-            {problem}
-          </p>
-        )}
+        <Problem text={problem} />
         <DialogFooter>
           <Button variant="outline" onClick={() => change(false)}>
             {t("cancel")}

@@ -6,13 +6,7 @@ import { useTypedPlaces, useTypedTexts } from "../../data/typed-texts.ts";
 import { InlineBanner } from "../../design/banner.tsx";
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogHeader } from "../../design/dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 export function useLeftWords(): readonly ReactNode[] {
@@ -38,10 +32,10 @@ function LeftWordsBanner({ places }: { readonly places: readonly string[] }) {
       </InlineBanner>
       <Dialog open={isOpen} onOpenChange={setOpen}>
         <DialogContent>
-          <DialogHeader>
-            <DialogTitle>{t("desktop.shell.left_words")}</DialogTitle>
-            <DialogDescription>{t("desktop.shell.left_words_hint")}</DialogDescription>
-          </DialogHeader>
+          <DialogHeader
+            title={t("desktop.shell.left_words")}
+            description={t("desktop.shell.left_words_hint")}
+          />
           <ul className="flex max-h-[50vh] flex-col gap-3 overflow-y-auto">
             {texts.map(({ place, ...text }) => (
               <LeftText key={place} {...text} onDelete={() => keep(place, {})} />
