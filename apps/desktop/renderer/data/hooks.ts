@@ -374,10 +374,7 @@ export function useCoreCommand<Name extends ActionName>(
     [transport, name, explain],
   );
   const reset = useCallback(() => setProblem(null), []);
-  return useMemo(
-    () => ({ execute, pending: running > 0, problem, reset }),
-    [execute, running, problem, reset],
-  );
+  return { execute, pending: running > 0, problem, reset };
 }
 
 export type CoreCalls = Pick<CoreTransport, "query" | "command">;

@@ -7,7 +7,6 @@ import {
   type CompositionEvent,
   type KeyboardEvent,
   useEffect,
-  useMemo,
   useRef,
   useState,
 } from "react";
@@ -62,22 +61,19 @@ export function useLocalSearch(scope: SearchScope, enabled: boolean) {
     setTermState(text);
     debouncer.change(text);
   };
-  const inputProps = useMemo(
-    () => ({
-      onCompositionStart: () => {
-        setComposing(true);
-        debouncer.compositionStart();
-      },
-      onCompositionEnd: (event: CompositionEvent<HTMLInputElement>) => {
-        setComposing(false);
-        debouncer.compositionEnd(event.currentTarget.value);
-      },
-      onKeyDown: (event: KeyboardEvent) => {
-        if (event.key === "Enter") debouncer.enter();
-      },
-    }),
-    [debouncer],
-  );
+  const inputProps = {
+    onCompositionStart: () => {
+      setComposing(true);
+      debouncer.compositionStart();
+    },
+    onCompositionEnd: (event: CompositionEvent<HTMLInputElement>) => {
+      setComposing(false);
+      debouncer.compositionEnd(event.currentTarget.value);
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key === "Enter") debouncer.enter();
+    },
+  };
   return {
     term,
     setTerm,

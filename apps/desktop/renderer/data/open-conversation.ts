@@ -146,10 +146,7 @@ export function useStartAgentSession(): (agentId: string, text?: string) => void
 export function useOpenAgentSession(): (agentId: string, sessionId: string) => void {
   const sessions = useSessionFinders();
   const goTo = useGoTo();
-  return useCallback(
-    (agentId, sessionId) => goTo({ find: () => sessions.existing(agentId, sessionId) }),
-    [sessions, goTo],
-  );
+  return (agentId, sessionId) => goTo({ find: () => sessions.existing(agentId, sessionId) });
 }
 
 /** Leads from a deleted session to another one of the agent, or to a new one. */
@@ -161,15 +158,12 @@ export function useLeaveSession(): (
   const workspaceId = useWorkspaceId();
   const { leave } = useWorkbenchActions();
   const sessions = useSessionFinders();
-  return useCallback(
-    (agentId, sessionId, nextId) =>
-      leave(`session:${sessionId}`, {
-        workspaceId,
-        find: () =>
-          nextId === undefined ? sessions.begun(agentId) : sessions.existing(agentId, nextId),
-      }),
-    [workspaceId, leave, sessions],
-  );
+  return (agentId, sessionId, nextId) =>
+    leave(`session:${sessionId}`, {
+      workspaceId,
+      find: () =>
+        nextId === undefined ? sessions.begun(agentId) : sessions.existing(agentId, nextId),
+    });
 }
 
 /**
@@ -178,17 +172,14 @@ export function useLeaveSession(): (
  */
 export function useOpenWorkspace(): (workspaceId: string, page?: Page) => Promise<boolean> {
   const { activate, getState, goTo } = useWorkbenchActions();
-  return useCallback(
-    async (asked, page) => {
-      const { activeWorkspaceId, goingTo } = getState();
-      const current = goingTo?.workspaceId ?? activeWorkspaceId;
-      const workspaceId = asked || current;
-      if (!(await activate(workspaceId))) return false;
-      if (page || workspaceId !== current) goTo({ workspaceId, page: page ?? null });
-      return true;
-    },
-    [activate, getState, goTo],
-  );
+  return async (asked, page) => {
+    const { activeWorkspaceId, goingTo } = getState();
+    const current = goingTo?.workspaceId ?? activeWorkspaceId;
+    const workspaceId = asked || current;
+    if (!(await activate(workspaceId))) return false;
+    if (page || workspaceId !== current) goTo({ workspaceId, page: page ?? null });
+    return true;
+  };
 }
 
 /** Opens a conversation of any workspace, at a message if one is named. */
@@ -199,18 +190,15 @@ export function useOpenConversation(): (
 ) => void {
   const core = useCoreCalls();
   const { activate, getState, goTo } = useWorkbenchActions();
-  return useCallback(
-    (asked, convStreamId, messageId) => {
-      const { activeWorkspaceId, goingTo } = getState();
-      const workspaceId = asked || (goingTo?.workspaceId ?? activeWorkspaceId);
-      const find = async () =>
-        (await activate(workspaceId))
-          ? resolveDirectConversation(core, workspaceId, convStreamId)
-          : undefined;
-      goTo({ workspaceId, find, messageId });
-    },
-    [core, activate, getState, goTo],
-  );
+  return (asked, convStreamId, messageId) => {
+    const { activeWorkspaceId, goingTo } = getState();
+    const workspaceId = asked || (goingTo?.workspaceId ?? activeWorkspaceId);
+    const find = async () =>
+      (await activate(workspaceId))
+        ? resolveDirectConversation(core, workspaceId, convStreamId)
+        : undefined;
+    goTo({ workspaceId, find, messageId });
+  };
 }
 
 export function useOpenDetached(): (

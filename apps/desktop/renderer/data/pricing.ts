@@ -1,4 +1,3 @@
-import { useCallback } from "react";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 import { openWebPage } from "./web-page.ts";
 import { useWorkspaceIdentity } from "./workspace.ts";
@@ -7,13 +6,10 @@ import { useWorkspaceIdentity } from "./workspace.ts";
 export function usePricingPageOpener(): (source: string, suffix?: string) => void {
   const activeWorkspaceId = useWorkspaceId();
   const origin = useWorkspaceIdentity()?.origin;
-  return useCallback(
-    (source, suffix = "") => {
-      if (!origin || !activeWorkspaceId) return;
-      const query = new URLSearchParams({ billing_from: source });
-      const address = `${origin}/app/w/${encodeURIComponent(activeWorkspaceId)}/pricing?${query}${suffix}`;
-      openWebPage(address);
-    },
-    [origin, activeWorkspaceId],
-  );
+  return (source, suffix = "") => {
+    if (!origin || !activeWorkspaceId) return;
+    const query = new URLSearchParams({ billing_from: source });
+    const address = `${origin}/app/w/${encodeURIComponent(activeWorkspaceId)}/pricing?${query}${suffix}`;
+    openWebPage(address);
+  };
 }

@@ -1,6 +1,5 @@
 import { invitationLink } from "@orvane/protocol/invitation";
 import type { InviteRequest, WorkspaceInvite } from "@orvane/protocol/records/members";
-import { useCallback } from "react";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { webOrigin } from "../../data/web-origin.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
@@ -44,21 +43,18 @@ export function useInviteLinkBuilder(): (invite: InviteCode) => string {
   const activeWorkspaceId = useWorkspaceId();
   const identity = useWorkspaceShell(activeWorkspaceId)?.identity;
   const origin = identity?.join_origin || identity?.origin || webOrigin();
-  return useCallback(({ code }) => invitationLink(origin, code), [origin]);
+  return ({ code }) => invitationLink(origin, code);
 }
 
 export function useCopyInviteLink(): (invite: InviteCode, successText: string) => Promise<boolean> {
   const linkOf = useInviteLinkBuilder();
   const { copy } = useCopied();
   const { success } = useToast();
-  return useCallback(
-    async (invite, successText) => {
-      const link = linkOf(invite);
-      // Refused, the link itself is shown, so that it can still be read off.
-      const copied = await copy(link, link);
-      if (copied) success(successText);
-      return copied;
-    },
-    [linkOf, copy, success],
-  );
+  return async (invite, successText) => {
+    const link = linkOf(invite);
+    // Refused, the link itself is shown, so that it can still be read off.
+    const copied = await copy(link, link);
+    if (copied) success(successText);
+    return copied;
+  };
 }
