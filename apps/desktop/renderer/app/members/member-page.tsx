@@ -3,7 +3,7 @@
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { MemberRecord, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { unlessGone, useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
@@ -20,11 +20,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import {
-  type MemberAction,
-  MemberActionDialog,
-  useMemberActions,
-} from "../settings/member-actions.tsx";
+import { useMemberActions } from "../settings/member-actions.tsx";
 import { displayNameOf } from "./directory-groups.ts";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
@@ -87,24 +83,13 @@ interface RemoveMemberProps {
 function RemoveMember({ member: { user_id, name }, workspace }: RemoveMemberProps) {
   const { t } = useI18n();
   const goTo = useGoTo();
-  const { runMemberAction } = useMemberActions(workspace);
-  const [isAsking, setAsking] = useState(false);
-  const remove = async (action: MemberAction) => {
-    const isDone = await runMemberAction(action);
-    if (isDone) goTo({ page: { kind: "members" } });
-    return isDone;
-  };
+  const { ask, question } = useMemberActions(workspace, () => goTo({ page: { kind: "members" } }));
   return (
     <>
-      <Button variant="outline" onClick={() => setAsking(true)}>
+      <Button variant="outline" onClick={() => ask({ kind: "remove", userId: user_id, name })}>
         {t("workspace.remove_member")}
       </Button>
-      <MemberActionDialog
-        workspace={workspace}
-        action={isAsking ? { kind: "remove", userId: user_id, name } : null}
-        onClose={() => setAsking(false)}
-        onConfirm={remove}
-      />
+      {question}
     </>
   );
 }

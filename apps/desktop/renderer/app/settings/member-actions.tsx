@@ -2,7 +2,7 @@
 
 import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
-import { useState } from "react";
+import { type ComponentProps, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useClearNames } from "../../data/unclear-names.ts";
@@ -10,14 +10,15 @@ import { useIsUnpaid, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
-export type MemberAction =
+type MemberAction =
   | { readonly kind: "transfer" | "remove"; readonly userId: string; readonly name: string }
   | { readonly kind: "revoke"; readonly invite: WorkspaceInvite }
   /** Both are about the person who asks. */
   | { readonly kind: "leave" | "demote" }
   | { readonly kind: "delete" };
 
-export function useMemberActions(workspace: WorkspaceRecord) {
+/** `ask` brings up the question about an action, which is to be drawn; `onDone` follows a yes. */
+export function useMemberActions(workspace: WorkspaceRecord, onDone?: () => void) {
   const { t } = useI18n();
   const { closeSettings, left } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
@@ -43,8 +44,10 @@ export function useMemberActions(workspace: WorkspaceRecord) {
     "DELETE /api/app/workspaces/{id}",
     t("workspace.delete_failed"),
   );
+  const [action, setAction] = useState<MemberAction>({ kind: "leave" });
+  const [isAsking, setIsAsking] = useState(false);
   const changeRole = (userId: string, role: Role) => roles.execute({ id, userId, body: { role } });
-  const carryOut = (action: MemberAction) => {
+  const carryOut = () => {
     switch (action.kind) {
       case "transfer":
         return changeRole(action.userId, "owner");
@@ -60,71 +63,75 @@ export function useMemberActions(workspace: WorkspaceRecord) {
         return workspaces.execute({ id });
     }
   };
+  /** True when the question may close. */
+  const runMemberAction = async (): Promise<boolean> => {
+    const isFarewell = action.kind === "leave" || action.kind === "delete";
+    if (isFarewell) left.add(id);
+    const { ok } = await carryOut();
+    if (isFarewell && ok) closeSettings();
+    if (isFarewell && !ok) left.delete(id);
+    if (ok) onDone?.();
+    return ok;
+  };
   return {
     busy: roles.pending || members.pending || invites.pending,
     changeRole,
-    /** True when the question may close. */
-    runMemberAction: async (action: MemberAction): Promise<boolean> => {
-      const isFarewell = action.kind === "leave" || action.kind === "delete";
-      if (!isFarewell) return (await carryOut(action)).ok;
-      left.add(id);
-      const { ok } = await carryOut(action);
-      if (ok) closeSettings();
-      else left.delete(id);
-      return ok;
+    ask(next: MemberAction) {
+      setAction(next);
+      setIsAsking(true);
     },
+    question: (
+      <MemberQuestion
+        workspace={workspace}
+        action={action}
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        onConfirm={runMemberAction}
+      />
+    ),
   };
 }
 
-interface MemberActionDialogProps {
+type Asked = Pick<ComponentProps<typeof ConfirmDialog>, "open" | "onOpenChange" | "onConfirm">;
+
+interface MemberQuestionProps extends Asked {
   readonly workspace: WorkspaceRecord;
-  readonly action: MemberAction | null;
-  readonly onClose: () => void;
-  readonly onConfirm: (action: MemberAction) => Promise<boolean>;
+  readonly action: MemberAction;
 }
 
-export function MemberActionDialog({
-  workspace,
-  action,
-  onClose,
-  onConfirm,
-}: MemberActionDialogProps) {
+function MemberQuestion({ workspace, action, ...asked }: MemberQuestionProps) {
   const { t } = useI18n();
-  // The words stay while the dialog fades away.
-  const [last, setLast] = useState<MemberAction>({ kind: "leave" });
-  if (action && action !== last) setLast(action);
   const clearName = useClearNames();
-  const name = "name" in last ? clearName({ user_id: last.userId, name: last.name }) : "";
+  const name = "name" in action ? clearName({ user_id: action.userId, name: action.name }) : "";
   const text = (part: "title" | "body" | "action") =>
-    t(`workspace.confirm.${last.kind}_${part}`, { name, workspace: workspace.name });
+    t(`workspace.confirm.${action.kind}_${part}`, { name, workspace: workspace.name });
   const { id, can } = workspace;
-  const isRemoving = action?.kind === "remove";
   const invites = useApiQuery(
     "GET /api/app/workspaces/{id}/invites",
     { id },
-    { enabled: can.invite && isRemoving },
+    { enabled: can.invite && asked.open && action.kind === "remove" },
   ).data?.invites;
   const unpaid = useIsUnpaid();
   const body = () => {
-    if (last.kind === "remove" && invites?.length)
+    if (action.kind === "remove" && invites?.length)
       return t("workspace.confirm.remove_links_body", { name });
-    return last.kind === "delete" && unpaid ? t("desktop.workspace.delete_body") : text("body");
+    return action.kind === "delete" && unpaid ? t("desktop.workspace.delete_body") : text("body");
   };
   return (
     <ConfirmDialog
-      open={action !== null}
-      onOpenChange={(open) => !open && onClose()}
+      {...asked}
       title={text("title")}
       body={body()}
-      subject={last.kind === "revoke" && last.invite.code ? `/join/${last.invite.code}` : undefined}
+      subject={
+        action.kind === "revoke" && action.invite.code ? `/join/${action.invite.code}` : undefined
+      }
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}
-      destructive={last.kind !== "revoke"}
-      onConfirm={() => onConfirm(last)}
+      destructive={action.kind !== "revoke"}
     >
-      {(last.kind === "leave" || last.kind === "remove") && (
+      {(action.kind === "leave" || action.kind === "remove") && (
         <p className="text-muted-foreground text-ui">
-          {t(`workspace.confirm.${last.kind}_groups`, { name })}
+          {t(`workspace.confirm.${action.kind}_groups`, { name })}
         </p>
       )}
     </ConfirmDialog>

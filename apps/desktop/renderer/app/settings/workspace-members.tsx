@@ -19,7 +19,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { useCopyInviteLink } from "../invite/invite-link.ts";
 import { CreditLimitCell, CreditLimitDialog } from "./credit-limit.tsx";
-import { type MemberAction, MemberActionDialog, useMemberActions } from "./member-actions.tsx";
+import { useMemberActions } from "./member-actions.tsx";
 
 export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
@@ -35,8 +35,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
     { workspaceId: id },
     { enabled: can.manage_spending, topics: [`inbox:${id}`] },
   );
-  const { busy, changeRole, runMemberAction } = useMemberActions(workspace);
-  const [action, setAction] = useState<MemberAction | null>(null);
+  const { busy, changeRole, ask, question } = useMemberActions(workspace);
   const [limited, setLimited] = useState<BillingMemberRow | null>(null);
   const unpaid = useIsUnpaid();
   const rows = members.data?.members;
@@ -76,9 +75,9 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
                   workspace={workspace}
                   onRole={async (role) => (await changeRole(member.user_id, role)).ok}
                   onTransfer={() =>
-                    setAction({ kind: "transfer", userId: member.user_id, name: member.name })
+                    ask({ kind: "transfer", userId: member.user_id, name: member.name })
                   }
-                  onDemoteOneself={() => setAction({ kind: "demote" })}
+                  onDemoteOneself={() => ask({ kind: "demote" })}
                 />
               </td>
               {hasCredits && (
@@ -95,12 +94,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
                 </td>
               )}
               <td className="w-8">
-                <RemoveButton
-                  member={member}
-                  canRemove={can.invite}
-                  busy={busy}
-                  onAction={setAction}
-                />
+                <RemoveButton member={member} canRemove={can.invite} busy={busy} onAction={ask} />
               </td>
             </tr>
           ))}
@@ -113,15 +107,10 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
           joins={joins ?? []}
           members={rows ?? []}
           busy={busy}
-          onRevoke={(invite) => setAction({ kind: "revoke", invite })}
+          onRevoke={(invite) => ask({ kind: "revoke", invite })}
         />
       )}
-      <MemberActionDialog
-        workspace={workspace}
-        action={action}
-        onClose={() => setAction(null)}
-        onConfirm={runMemberAction}
-      />
+      {question}
       <CreditLimitDialog
         key={limited?.user_id}
         member={limited}
@@ -198,7 +187,7 @@ interface RemoveButtonProps {
   readonly member: MemberRecord;
   readonly canRemove: boolean;
   readonly busy: boolean;
-  readonly onAction: (action: MemberAction) => void;
+  readonly onAction: ReturnType<typeof useMemberActions>["ask"];
 }
 
 function RemoveButton({ member, canRemove, busy, onAction }: RemoveButtonProps) {

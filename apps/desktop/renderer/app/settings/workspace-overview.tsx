@@ -14,7 +14,7 @@ import { useCopied } from "../../design/copied.ts";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { MemberActionDialog, useMemberActions } from "./member-actions.tsx";
+import { useMemberActions } from "./member-actions.tsx";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
 import { WorkspaceProfileDialog } from "./workspace-profile.tsx";
 
@@ -164,22 +164,16 @@ function useCreditsUsed({ id, can }: WorkspaceRecord, enabled: boolean): string 
 
 function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
-  const { runMemberAction } = useMemberActions(workspace);
-  const [isAsking, setIsAsking] = useState(false);
+  const { ask, question } = useMemberActions(workspace);
   const kind = workspace.can.delete ? "delete" : "leave";
   return (
     <SettingsBox>
       <LabeledControlRow label={t(`workspace.${kind}`)} hint={t(`workspace.${kind}_hint`)}>
-        <Button variant="outline" className="text-destructive" onClick={() => setIsAsking(true)}>
+        <Button variant="outline" className="text-destructive" onClick={() => ask({ kind })}>
           {t(`workspace.${kind}`)}
         </Button>
       </LabeledControlRow>
-      <MemberActionDialog
-        workspace={workspace}
-        action={isAsking ? { kind } : null}
-        onClose={() => setIsAsking(false)}
-        onConfirm={runMemberAction}
-      />
+      {question}
     </SettingsBox>
   );
 }
