@@ -41,6 +41,19 @@ export function useUnsaved(isUnsaved: boolean, forget: () => void = nothingKept)
   }, [isUnsaved, unsaved, latest]);
 }
 
+const BusyContext = createContext<Set<object>>(new Set());
+
+/** While something is on its way, the dialog around it stays. */
+export function useBusy(isBusy: boolean): void {
+  const work = useContext(BusyContext);
+  useEffect(() => {
+    if (!isBusy) return undefined;
+    const own = {};
+    work.add(own);
+    return () => void work.delete(own);
+  }, [isBusy, work]);
+}
+
 const FinalFocusContext = createContext<Kit.Popup.Props["finalFocus"]>(undefined);
 
 /** How often the dialog has opened. */
@@ -56,10 +69,12 @@ export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
   const finalFocus = useDialogFocusReturn(props.open === true);
   const openings = useOpenings(props.open);
   const [unsaved] = useState(() => new Set<() => void>());
+  const [work] = useState(() => new Set<object>());
   const [close, setClose] = useState<() => void>();
   // The question goes with its dialog, however that ends.
   if (props.open === false && close) setClose(undefined);
   const change = (open: boolean, details: Kit.Root.ChangeEventDetails) => {
+    if (!open && work.size > 0) return details.cancel();
     if (open || unsaved.size === 0 || !isStray(details)) return onOpenChange?.(open, details);
     details.cancel();
     return setClose(() => () => {
@@ -72,7 +87,9 @@ export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
       <UnsavedContext value={unsaved}>
         {/* A dialog that a button of its own opens goes back to that by itself. */}
         <FinalFocusContext value={props.open === undefined ? undefined : finalFocus}>
-          <OpeningContext value={openings}>{children}</OpeningContext>
+          <BusyContext value={work}>
+            <OpeningContext value={openings}>{children}</OpeningContext>
+          </BusyContext>
         </FinalFocusContext>
         <DiscardQuestion onDiscard={close} onKeep={() => setClose(undefined)} />
       </UnsavedContext>

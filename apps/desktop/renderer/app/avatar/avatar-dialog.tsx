@@ -8,6 +8,7 @@ import {
   DialogContent,
   DialogFooter,
   DialogTitle,
+  useBusy,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { AvatarEditor } from "./avatar-editor.tsx";
@@ -19,16 +20,12 @@ interface AvatarDialogProps extends AvatarFormProps {
 }
 
 /** Chooses an avatar, and stays open until it is saved. */
-export function AvatarDialog({ open, title, onOpenChange, ...form }: AvatarDialogProps) {
-  const [saving, setSaving] = useState(false);
-  const change = (next: boolean) => {
-    if (!saving) onOpenChange(next);
-  };
+export function AvatarDialog({ open, title, ...form }: AvatarDialogProps) {
   return (
-    <Dialog open={open} onOpenChange={change}>
+    <Dialog open={open} onOpenChange={form.onOpenChange}>
       <DialogContent className="sm:max-w-lg">
         <DialogTitle>{title}</DialogTitle>
-        <AvatarForm {...form} onOpenChange={onOpenChange} saving={saving} setSaving={setSaving} />
+        <AvatarForm {...form} />
       </DialogContent>
     </Dialog>
   );
@@ -45,11 +42,6 @@ interface AvatarFormProps {
   readonly labels: { readonly cancel: string; readonly save: string };
 }
 
-interface SavingProps {
-  readonly saving: boolean;
-  readonly setSaving: (saving: boolean) => void;
-}
-
 /** It lives while the dialog is open, so each opening starts from the stored value. */
 function AvatarForm({
   onOpenChange,
@@ -59,10 +51,10 @@ function AvatarForm({
   fallback,
   onSave,
   labels,
-  saving,
-  setSaving,
-}: AvatarFormProps & SavingProps) {
+}: AvatarFormProps) {
   const [draft, setDraft] = useState({ value, ready: true });
+  const [saving, setSaving] = useState(false);
+  useBusy(saving);
   const isNew = !sameAvatar(draft.value, value);
   useUnsaved(isNew);
   const save = async () => {

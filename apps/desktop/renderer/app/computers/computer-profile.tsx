@@ -10,6 +10,7 @@ import {
   DialogContent,
   DialogFooter,
   DialogHeader,
+  useBusy,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field, Problem } from "../../design/field.tsx";
@@ -35,18 +36,10 @@ export function ComputerProfileDialog({
   open,
   onOpenChange,
 }: ComputerProfileDialogProps) {
-  const [locked, setLocked] = useState(false);
   return (
-    <Dialog open={open} onOpenChange={(next) => !locked && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="sm:max-w-xl">
-        <ProfileForm
-          computer={computer}
-          onLock={setLocked}
-          onClose={() => {
-            setLocked(false);
-            onOpenChange(false);
-          }}
-        />
+        <ProfileForm computer={computer} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   );
@@ -61,12 +54,10 @@ function logoUploadOf(items: readonly ImageUploadItem[]): LogoUpload {
 
 interface ProfileFormProps {
   readonly computer: ComputerRecord;
-  /** While something is on its way, the dialog stays. */
-  readonly onLock: (locked: boolean) => void;
   readonly onClose: () => void;
 }
 
-function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
+function ProfileForm({ computer, onClose }: ProfileFormProps) {
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
   const shownName = useComputerName()(computer);
@@ -88,10 +79,9 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   if (upload === null && preview !== logo) setPreview(logo);
   const id = useId();
   const isUploading = upload === "uploading";
+  useBusy(saving || isUploading);
   const takeLogo = (items: readonly ImageUploadItem[]) => {
-    const state = logoUploadOf(items);
-    setUpload(state);
-    onLock(state === "uploading");
+    setUpload(logoUploadOf(items));
     const uploaded = items.find(({ status, url }) => status === "uploaded" && url)?.url;
     if (uploaded) setLogo(uploaded);
     else if (items.length === 0) setLogo(null);
@@ -99,10 +89,8 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!wanted || upload || saving) return;
-    onLock(true);
     const profile = { name: wanted, description: description.trim(), logo_url: logo };
     const { ok } = await change({ id: computer.id, workspaceId, body: profile });
-    onLock(false);
     if (!ok) return;
     onClose();
     toast.success(text("profile_saved"));

@@ -6,7 +6,13 @@ import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
-import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  useBusy,
+} from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { NumberField } from "../../design/number-field.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -32,40 +38,32 @@ interface InviteDialogProps {
 }
 
 export function InviteDialog({ open, onOpenChange, ...props }: InviteDialogProps) {
-  const [creating, setCreating] = useState(false);
   const workspaceId = useWorkspaceId();
   useModalScreen("workspace_invites", open);
   return (
-    <Dialog open={open} onOpenChange={(next) => !creating && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="sm:max-w-md">
-        <InviteForm
-          key={workspaceId}
-          {...props}
-          creating={creating}
-          setCreating={setCreating}
-          onClose={() => onOpenChange(false)}
-        />
+        <InviteForm key={workspaceId} {...props} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   );
 }
 
 interface InviteFormProps extends Pick<InviteDialogProps, "location" | "group"> {
-  readonly creating: boolean;
-  readonly setCreating: (creating: boolean) => void;
   readonly onClose: () => void;
 }
 
-function InviteForm({ location, group, creating, setCreating, onClose }: InviteFormProps) {
+function InviteForm({ location, group, onClose }: InviteFormProps) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord()?.name ?? "";
   const isLocal = useWorkspaceIdentity()?.join_origin !== undefined;
-  const { execute: send } = useCoreCommand(
+  const { execute: send, pending: creating } = useCoreCommand(
     "POST /api/app/workspaces/{id}/invites",
     t("workspace.invite_failed"),
   );
+  useBusy(creating);
   const linkOf = useInviteLinkBuilder();
   const copyLink = useCopyInviteLink();
   const groups = useOfferedGroups(group);
@@ -89,9 +87,7 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
 
   const create = async () => {
     if (!body) return undefined;
-    setCreating(true);
     const result = await send({ id: workspaceId, body });
-    setCreating(false);
     if (!result.ok) return undefined;
     setInvite(result.data.invite);
     return result.data.invite;

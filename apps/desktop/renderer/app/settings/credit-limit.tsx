@@ -4,7 +4,7 @@ import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import { Pencil } from "lucide-react";
 import { useId, useState } from "react";
 import { areWholeCredits, formatCredits, readAmount } from "../../data/billing.ts";
-import { type CoreCommand, useCoreCommand } from "../../data/hooks.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -13,6 +13,7 @@ import {
   DialogContent,
   DialogFooter,
   DialogHeader,
+  useBusy,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
@@ -21,8 +22,6 @@ import { NumberField } from "../../design/number-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-
-const SAVE = "PATCH /api/app/billing/members/{userId}";
 
 export function isLimitReached({ used, limit }: BillingMemberRow): boolean {
   return limit !== null && readAmount(used) >= readAmount(limit);
@@ -75,18 +74,11 @@ interface CreditLimitDialogProps {
 }
 
 export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLimitDialogProps) {
-  const { t } = useI18n();
-  const saving = useCoreCommand(SAVE, t("workspace.credit_limit_failed"));
   return (
-    <Dialog open={member !== null} onOpenChange={(open) => !saving.pending && onOpenChange(open)}>
+    <Dialog open={member !== null} onOpenChange={onOpenChange}>
       <DialogContent className="sm:max-w-md">
         {member && (
-          <LimitForm
-            member={member}
-            periodEnd={periodEnd}
-            saving={saving}
-            onClose={() => onOpenChange(false)}
-          />
+          <LimitForm member={member} periodEnd={periodEnd} onClose={() => onOpenChange(false)} />
         )}
       </DialogContent>
     </Dialog>
@@ -96,16 +88,19 @@ export function CreditLimitDialog({ member, periodEnd, onOpenChange }: CreditLim
 interface LimitFormProps {
   readonly member: BillingMemberRow;
   readonly periodEnd: string;
-  readonly saving: CoreCommand<typeof SAVE>;
   readonly onClose: () => void;
 }
 
-function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
+function LimitForm({ member, periodEnd, onClose }: LimitFormProps) {
   const { t, locale, formatDateTime } = useI18n();
   const toast = useToast();
   const fieldId = useId();
   const workspaceId = useWorkspaceId();
-  const { execute, pending } = saving;
+  const { execute, pending } = useCoreCommand(
+    "PATCH /api/app/billing/members/{userId}",
+    t("workspace.credit_limit_failed"),
+  );
+  useBusy(pending);
   const hadLimit = member.limit !== null;
   const [isLimited, setIsLimited] = useState(hadLimit);
   const [amount, setAmount] = useState(
