@@ -50,26 +50,13 @@ import { AccountSessions } from "./security-page.tsx";
 import { WorkspaceMembers } from "./workspace-members.tsx";
 import { WorkspaceOverview } from "./workspace-overview.tsx";
 
-type Tab =
-  | "profile"
-  | "preferences"
-  | "my-computer"
-  | "browsers"
-  | "connectors"
-  | "security"
-  | "about"
-  | "workspace"
-  | "members"
-  | "computers"
-  | "usage";
-
 interface NavEntry {
-  readonly tab: Tab;
+  readonly tab: string;
   readonly label: PlainTextKey;
   readonly Icon: LucideIcon;
 }
 
-const accountEntries: readonly NavEntry[] = [
+const accountEntries = [
   { tab: "profile", label: "settings.account.nav_profile", Icon: UserRound },
   { tab: "preferences", label: "settings.account.nav_preferences", Icon: SlidersHorizontal },
   { tab: "my-computer", label: "settings.computers.my_computer.nav", Icon: Laptop },
@@ -77,12 +64,13 @@ const accountEntries: readonly NavEntry[] = [
   { tab: "connectors", label: "settings.account.nav_connectors", Icon: Cable },
   { tab: "security", label: "settings.account.nav_security", Icon: ShieldCheck },
   { tab: "about", label: "desktop.about.title", Icon: Info },
-];
-const workspaceEntries: readonly NavEntry[] = [
+] as const satisfies readonly NavEntry[];
+const workspaceEntries = [
   { tab: "workspace", label: "workspace.general", Icon: Building2 },
   { tab: "members", label: "workspace.manage", Icon: UsersRound },
   { tab: "computers", label: "settings.computers.title", Icon: MonitorCog },
-];
+] as const satisfies readonly NavEntry[];
+type Tab = (typeof accountEntries | typeof workspaceEntries)[number]["tab"] | "usage";
 
 /** Nothing of these reaches the workspaces of a service. */
 const onlyHere: readonly Tab[] = ["my-computer", "browsers"];
