@@ -64,6 +64,9 @@ export function useLiveQuery<T>(
   params: object,
   { enabled = true, applyEvent }: QueryOptions<T>,
 ): LiveQuery | undefined {
+  const { workspaceId } = params as { readonly workspaceId?: string };
+  // Whoever belongs to no workspace has a shell, and no records that could be asked for.
+  const isAsked = enabled && (workspaceId !== "" || name === "workspace.getShell");
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
   const latestReducer = useRef(applyEvent);
@@ -75,12 +78,12 @@ export function useLiveQuery<T>(
   // The texts stand for the lists and records, which callers write anew each time.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   const source = useMemo((): SharedQueryEntry | LiveQuery | undefined => {
-    if (!enabled) return undefined;
+    if (!isAsked) return undefined;
     if (!isPrivate) return sharedQueryEntry(transport, scopeKey, name, params, topics);
     const reduce: EventReducer = (data, event) =>
       latestReducer.current?.(data as T, event) ?? defaultEventDecision(name, data, event);
     return new LiveQuery({ transport, topics, name, params, applyEvent: reduce });
-  }, [transport, scopeKey, enabled, isPrivate, name, topicText, paramText]);
+  }, [transport, scopeKey, isAsked, isPrivate, name, topicText, paramText]);
 
   useEffect(() => {
     if (!source) return undefined;
@@ -278,12 +281,9 @@ export function useApiQuery<Name extends ReadRouteName>(
   args: RouteArguments<Name>,
   options: { readonly topics?: readonly CoreTopic[]; readonly enabled?: boolean } = {},
 ): QueryResult<RouteAnswer<Name>> {
-  const spec = apiQuerySpec(name, args, options.topics);
-  // There is no workspace yet whose records could be asked for.
-  const enabled = args.workspaceId !== "" && options.enabled !== false;
-  return useCoreQuery(spec.topics, spec.name, spec.params, { enabled }) as QueryResult<
-    RouteAnswer<Name>
-  >;
+  const { topics, params } = apiQuerySpec(name, args, options.topics);
+  const { enabled = true } = options;
+  return useCoreQuery(topics, "api.request", params, { enabled }) as QueryResult<RouteAnswer<Name>>;
 }
 
 export function apiQuerySpec<Name extends ReadRouteName>(
@@ -302,34 +302,26 @@ export function apiQuerySpec<Name extends ReadRouteName>(
 
 /** A command of the core, or a route of the service. */
 export type ActionName = Exclude<keyof PageCommands, "api.request"> | WebRouteName;
-type ActionParams<Name extends ActionName> = Name extends WebRouteName
-  ? RouteArguments<Name>
-  : Name extends keyof PageCommands
-    ? PageCommands[Name]["params"]
-    : never;
-type ActionAnswer<Name extends ActionName> = Name extends WebRouteName
-  ? RouteAnswer<Name>
-  : Name extends keyof PageCommands
-    ? PageCommands[Name]["answer"]
-    : never;
-type ActionErrors<Name extends ActionName> = Name extends WebRouteName
-  ? RouteErrors<Name>
-  : Name extends keyof PageCommands
-    ? PageCommands[Name] extends { readonly errors: infer Code extends string }
-      ? Code
-      : never
-    : never;
+type Action<Name extends ActionName> = Name extends WebRouteName
+  ? {
+      readonly params: RouteArguments<Name>;
+      readonly answer: RouteAnswer<Name>;
+      readonly errors: RouteErrors<Name>;
+    }
+  : PageCommands[Name & keyof PageCommands];
+type ActionErrors<Name extends ActionName> =
+  Action<Name> extends { readonly errors: infer Code extends string } ? Code : never;
 
 interface ActionFailure extends CoreFailure {
   /** What a person should read of it; null when there is nothing to say. */
   readonly problem: string | null;
 }
 
-type ActionResult<Name extends ActionName> = CoreSuccess<ActionAnswer<Name>> | ActionFailure;
+type ActionResult<Name extends ActionName> = CoreSuccess<Action<Name>["answer"]> | ActionFailure;
 
 export interface CoreCommand<Name extends ActionName> {
   /** A failure has been told by the time this resolves: callers only decide what comes next. */
-  readonly execute: (params: ActionParams<Name>) => Promise<ActionResult<Name>>;
+  readonly execute: (params: Action<Name>["params"]) => Promise<ActionResult<Name>>;
   readonly pending: boolean;
   /** The last failure, until the next try. Some have asked to show it themselves. */
   readonly problem: string | null;
@@ -356,7 +348,7 @@ export function useCoreCommand<Name extends ActionName>(
     return { ...failed, problem: told };
   });
   const execute = useCallback(
-    async (params: ActionParams<Name>) => {
+    async (params: Action<Name>["params"]) => {
       setRunning((count) => count + 1);
       setProblem(null);
       try {
@@ -366,7 +358,7 @@ export function useCoreCommand<Name extends ActionName>(
               apiRequest(name, params as RouteArguments<typeof name>),
             )
           : transport.command(name, params as never));
-        return result.ok ? (result as CoreSuccess<ActionAnswer<Name>>) : explain(result);
+        return result.ok ? (result as CoreSuccess<Action<Name>["answer"]>) : explain(result);
       } finally {
         setRunning((count) => count - 1);
       }

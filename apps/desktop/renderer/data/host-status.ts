@@ -26,6 +26,5 @@ export function useHostComputerId(workspaceId: string): string | null {
     "host.getStatus",
     { workspaceId, withPermissions: false },
     ({ data }) => data?.workspace_link.computer_id ?? data?.machine_id ?? null,
-    { enabled: workspaceId !== "" },
   );
 }

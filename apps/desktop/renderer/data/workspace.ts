@@ -85,22 +85,11 @@ const none: readonly never[] = [];
 export function useAgentsQuery(
   workspaceId: string,
 ): QueryResult<{ readonly agents: readonly AgentRecord[] }> {
-  return useCoreQuery(
-    [`agents:${workspaceId}`],
-    "agents.get",
-    { workspaceId },
-    { enabled: workspaceId !== "" },
-  );
+  return useCoreQuery([`agents:${workspaceId}`], "agents.get", { workspaceId });
 }
 
 function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
-  const data = useCoreData(
-    `agents:${workspaceId}`,
-    "agents.get",
-    { workspaceId },
-    workspaceId !== "",
-  );
-  return data?.agents ?? none;
+  return useCoreData(`agents:${workspaceId}`, "agents.get", { workspaceId })?.agents ?? none;
 }
 
 /**
@@ -154,12 +143,7 @@ export function useAgentMap(workspaceId: string): ReadonlyMap<string, AgentRecor
 export function useMembersQuery(
   workspaceId: string,
 ): QueryResult<{ readonly members: readonly MemberRecord[] }> {
-  return useCoreQuery(
-    [`members:${workspaceId}`],
-    "members.get",
-    { workspaceId },
-    { enabled: workspaceId !== "" },
-  );
+  return useCoreQuery([`members:${workspaceId}`], "members.get", { workspaceId });
 }
 
 export function useWorkspaceMembers(): readonly MemberRecord[] {
@@ -167,12 +151,7 @@ export function useWorkspaceMembers(): readonly MemberRecord[] {
 }
 
 export function useInbox(workspaceId: string): QueryResult<InboxSnapshot> {
-  return useCoreQuery(
-    [`inbox:${workspaceId}`],
-    "inbox.open",
-    { workspaceId },
-    { enabled: workspaceId !== "" },
-  );
+  return useCoreQuery([`inbox:${workspaceId}`], "inbox.open", { workspaceId });
 }
 
 /** The list begins with the latest conversations. Whoever looks for a name may mean any. */
@@ -194,12 +173,8 @@ export function useInboxRow(
   workspaceId: string,
   isWanted: (row: InboxRow) => boolean,
 ): InboxRow | undefined {
-  return useCoreSelection(
-    [`inbox:${workspaceId}`],
-    "inbox.open",
-    { workspaceId },
-    ({ data }) => data?.rows.find(isWanted),
-    { enabled: workspaceId !== "" },
+  return useCoreSelection([`inbox:${workspaceId}`], "inbox.open", { workspaceId }, ({ data }) =>
+    data?.rows.find(isWanted),
   );
 }
 
@@ -212,9 +187,7 @@ export function useTopicsQuery(
   readonly next_cursor: string | null;
 }> {
   const params = agentId === undefined ? { workspaceId } : { workspaceId, agentId };
-  return useCoreQuery([`topics:${workspaceId}`], "conv.topics", params, {
-    enabled: enabled && workspaceId !== "",
-  });
+  return useCoreQuery([`topics:${workspaceId}`], "conv.topics", params, { enabled });
 }
 
 /** The latest sessions of one agent: the first page of a list that may be longer. */
@@ -228,6 +201,5 @@ export function useBillingStatus(workspaceId: string, enabled: boolean): Billing
 
 /** Whether nothing is bought in the space on screen, and nothing said there is about plans. */
 export function useIsUnpaid(): boolean {
-  const workspaceId = useWorkspaceId();
-  return isUnpaid(useBillingStatus(workspaceId, workspaceId !== ""));
+  return isUnpaid(useBillingStatus(useWorkspaceId(), true));
 }

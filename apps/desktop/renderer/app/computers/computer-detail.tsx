@@ -44,21 +44,18 @@ export function ComputerDetail({ id, thisComputer, onBack }: ComputerDetailProps
   const computer = data?.computers.find((candidate) => candidate.id === id);
   if (computer)
     return <ComputerView computer={computer} thisComputer={thisComputer} onBack={onBack} />;
-  if (error)
-    return (
-      <div className="flex flex-col gap-4">
-        <BackToComputersButton onBack={onBack} />
+  if (!data && !error) return <ComputerDetailSkeleton />;
+  return (
+    <div className="flex flex-col gap-4">
+      <BackToComputersButton onBack={onBack} />
+      {error ? (
         <div role="alert" className="rounded-xl bg-destructive-soft px-4 py-3 text-destructive">
           {text("load_failed")}
           <div className="font-mono text-xs">{error.message}</div>
         </div>
-      </div>
-    );
-  if (!data) return <ComputerDetailSkeleton />;
-  return (
-    <div className="flex flex-col gap-4">
-      <BackToComputersButton onBack={onBack} />
-      <p className="text-muted-foreground">{text("not_found")}</p>
+      ) : (
+        <p className="text-muted-foreground">{text("not_found")}</p>
+      )}
     </div>
   );
 }

@@ -20,7 +20,7 @@ const REFETCH_MS = 15_000;
 
 export function ComputersSettings() {
   const workspaceId = useWorkspaceId();
-  const { data: host, isError } = useHostStatus(workspaceId, workspaceId !== "", false);
+  const { data: host, isError } = useHostStatus(workspaceId, true, false);
   const { refetch } = useComputersList();
   // A computer may be joining on another machine, with this window out of sight.
   usePolling(refetch, REFETCH_MS, { whileHidden: true });

@@ -18,7 +18,7 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
   const { data, refetch } = useApiQuery(
     "GET /api/app/computer-grants",
     { workspaceId },
-    { topics: ["connectors", `agents:${workspaceId}`], enabled: workspaceId !== "" },
+    { topics: ["connectors", `agents:${workspaceId}`] },
   );
   const { execute, pending } = useCoreCommand("DELETE /api/app/computer-grants/{id}");
   const grants = data?.grants ?? [];

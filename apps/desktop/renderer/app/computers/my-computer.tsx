@@ -88,7 +88,7 @@ export function MyComputerSettings() {
   const text = useNamespacedT("settings.computers.my_computer");
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
-  const { data: status } = useHostStatus(workspaceId, workspaceId !== "");
+  const { data: status } = useHostStatus(workspaceId, true);
   // There is nothing to set if the program is missing.
   const host = status?.install_state === "missing" ? undefined : status;
   const computer = useMyComputer();

@@ -87,7 +87,7 @@ export function InboxSidebar() {
   const feed = useActivity(filter, mode === "activity");
   const { execute: markRead } = useCoreCommand("POST /api/app/activity/read");
   const canInvite = useWorkspaceRecord()?.can.invite ?? false;
-  const billing = useBillingStatus(workspaceId, workspaceId !== "");
+  const billing = useBillingStatus(workspaceId, true);
   const openPricing = usePricingPageOpener();
 
   const readAll = () => {

@@ -212,7 +212,7 @@ const bannerFaces = ["corner-yellow", "tee-pink", "fold-orange", "arch-blue"];
 function FreePlanBanner() {
   const { t } = useI18n();
   const activeWorkspaceId = useWorkspaceId();
-  const billing = useBillingStatus(activeWorkspaceId, activeWorkspaceId !== "");
+  const billing = useBillingStatus(activeWorkspaceId, true);
   const openPricing = usePricingPageOpener();
   if (billing?.plan !== "free") return null;
   return (

@@ -122,7 +122,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { openSettings } = useWorkbenchActions();
   const openPricing = usePricingPageOpener();
   const workspaceId = useWorkspaceId();
-  const billing = useBillingStatus(workspaceId, workspaceId !== "");
+  const billing = useBillingStatus(workspaceId, true);
   const { signOut, question } = useSignOut(user);
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
