@@ -326,18 +326,6 @@ test("A quick question stays its writer's, whoever has taken the page before it 
   ]);
 });
 
-test("A question that an earlier version kept for all workspaces is there in the open one", async () => {
-  history.replaceState(null, "", "?surface=quick-ask");
-  const { account_key } = orchardShell.identity;
-  const kept = JSON.stringify({ question: "Half a qu" });
-  localStorage.setItem(`orvane.unsaved.${account_key}/quick-ask`, kept);
-  remove = showApplication(core);
-  await expect.element(page.getByRole("textbox")).toHaveValue("Half a qu");
-  expect(core.called("typed.keep")).toEqual([{ account_key, place: "quick-ask/w1", texts: kept }]);
-  await userEvent.keyboard("estion");
-  await expect.element(page.getByRole("textbox")).toHaveValue("Half a question");
-});
-
 test("Quick Ask offers no agent that answers nobody any more", async () => {
   history.replaceState(null, "", "?surface=quick-ask");
   const { agents } = core.answers["agents.get"] as { agents: readonly AgentRecord[] };

@@ -17,14 +17,6 @@ export function writeStored(key: string, value: string): void {
   }
 }
 
-export function storedKeys(): readonly string[] {
-  try {
-    return Object.keys(localStorage);
-  } catch {
-    return [];
-  }
-}
-
 export function readStoredFlag(key: string): boolean {
   return readStored(key) === "1";
 }

@@ -4,17 +4,10 @@
 
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
-import { readStored, removeStored, storedKeys } from "./stored.ts";
 import { type CoreTransport, onePerTransport } from "./transport.ts";
 import { type Unsaved, unsavedOf } from "./unsaved.ts";
-
-/** Earlier versions kept it in the browser's storage, under this and the account. */
-const STORED_PREFIX = "orvane.unsaved.";
-/** They had one of each for all workspaces. */
-const onceShared = /^(?:quick-ask|new-agent|new-group)$/;
 
 const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
 
@@ -43,10 +36,6 @@ class TypedTexts {
     if (!result.ok) return;
     for (const typed of result.data as readonly TypedText[])
       if (!heard.has(keyOf(typed.account_key, typed.place))) this.#note(typed);
-    const stored = storedKeys().filter((key) => key.startsWith(STORED_PREFIX));
-    if (stored.length === 0) return;
-    const shell = await this.#transport.query("workspace.getShell", {});
-    for (const key of stored) void this.#takeOver(key, shell.ok ? shell.data : undefined);
   }
 
   #note({ account_key: account, place, texts }: TypedText): void {
@@ -59,30 +48,6 @@ class TypedTexts {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
   };
-
-  async #takeOver(storedKey: string, shell: WorkspaceShell | undefined): Promise<void> {
-    const [account = "", ...parts] = storedKey.slice(STORED_PREFIX.length).split("/");
-    let place = parts.join("/");
-    if (onceShared.test(place)) {
-      // It waits until its account is open, and belongs to the workspace that is open there.
-      if (shell?.identity.account_key !== account) return;
-      place += `/${shell.active_workspace_id}`;
-    }
-    const stored = parse(readStored(storedKey));
-    // All cards were in one text.
-    const values = Object.entries(place === "cards" ? stored : { [place]: stored });
-    const taken = values.map(([name, value]) => {
-      const typed = {
-        account_key: account,
-        place: place === "cards" ? `cards/${name}` : name,
-        texts: JSON.stringify(value),
-      };
-      if (this.#kept.has(keyOf(account, typed.place))) return true;
-      this.#note(typed);
-      return this.#save(typed);
-    });
-    if ((await Promise.all(taken)).every(Boolean)) removeStored(storedKey);
-  }
 
   async #save(typed: TypedText): Promise<boolean> {
     const result = await this.#transport.command("typed.keep", typed);
