@@ -6,6 +6,7 @@ import { liveQueriesOf } from "./shared-queries.ts";
 import {
   CoreBridgeClient,
   type CoreTransport,
+  listen,
   onePerTransport,
   transportFor,
 } from "./transport.ts";
@@ -25,24 +26,13 @@ export function CoreProvider({ transport, scopeKey, children }: CoreProviderProp
   const used = transport ?? own;
   const outerScope = useScopeKey();
 
-  useEffect(() => {
-    let mounted = true;
-    let release: (() => void) | undefined;
-    const refetchAll = ({ rev }: { readonly rev: number }) => {
-      for (const query of liveQueriesOf(used)) void query.refetch(rev);
-    };
-    used.subscribe(["resync"], refetchAll).then(
-      (unsubscribe) => {
-        if (mounted) release = unsubscribe;
-        else unsubscribe();
-      },
-      (error: unknown) => console.warn("[Core] the page hears no resynchronisation:", error),
-    );
-    return () => {
-      mounted = false;
-      release?.();
-    };
-  }, [used]);
+  useEffect(
+    () =>
+      listen(used, ["resync"], ({ rev }) => {
+        for (const query of liveQueriesOf(used)) void query.refetch(rev);
+      }),
+    [used],
+  );
 
   return (
     <TransportContext value={used}>

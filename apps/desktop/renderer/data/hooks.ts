@@ -31,7 +31,7 @@ import {
   type SharedQueryEntry,
   sharedQueryEntry,
 } from "./shared-queries.ts";
-import type { CoreTransport } from "./transport.ts";
+import { type CoreTransport, listen } from "./transport.ts";
 
 type QueryParams<Name extends QueryName> = PageQueries[Name]["params"];
 type QueryAnswer<Name extends QueryName> = PageQueries[Name]["answer"];
@@ -230,27 +230,12 @@ export function useCoreEvents(
   onEvent: (event: DomainEvent) => void,
 ): void {
   const transport = useCoreTransport();
-  const latest = useRef(onEvent);
-  latest.current = onEvent;
+  const latest = useLatest(onEvent);
   const topicText = topics.join("\0");
-  useEffect(() => {
-    if (topicText === "") return undefined;
-    let current = true;
-    let release: (() => void) | undefined;
-    transport
-      .subscribe(topicText.split("\0"), (event) => current && latest.current(event))
-      .then(
-        (unsubscribe) => {
-          if (current) release = unsubscribe;
-          else unsubscribe();
-        },
-        (error: unknown) => console.warn("[Core] events could not be subscribed to:", error),
-      );
-    return () => {
-      current = false;
-      release?.();
-    };
-  }, [transport, topicText]);
+  useEffect(
+    () => (topicText === "" ? undefined : listen(transport, topicText.split("\0"), latest)),
+    [transport, topicText, latest],
+  );
 }
 
 /** What nobody tells the page may have changed while people were elsewhere. */

@@ -97,6 +97,23 @@ export function transportFor(account: string, transport: CoreTransport): CoreTra
   };
 }
 
+/** Gives what ends it, also before the core has answered. */
+export function listen(
+  transport: CoreTransport,
+  topics: readonly string[],
+  onEvent: DomainEventListener,
+): () => void {
+  let isOver = false;
+  const heard = transport.subscribe(topics, (event) => {
+    if (!isOver) onEvent(event);
+  });
+  heard.catch((error: unknown) => console.warn("[Core] the page hears nothing of", topics, error));
+  return () => {
+    isOver = true;
+    heard.then((end) => end()).catch(() => undefined);
+  };
+}
+
 /** What a page has one of for its way to the core: made when it is first asked for. */
 export function onePerTransport<Value>(
   make: (transport: CoreTransport) => Value,

@@ -24,6 +24,12 @@ export function useBanners(shell: WorkspaceShell | undefined): readonly ReactNod
     };
   }, [offline]);
   const { origin = "", at_service: isAtService } = shell?.identity ?? {};
+  const host = URL.canParse(origin) ? new URL(origin).host : "";
+  const only = (key: string, text: string) => [
+    <InlineBanner key={key} tone="warning">
+      {text}
+    </InlineBanner>,
+  ];
   if (expired) {
     return [
       <InlineBanner
@@ -32,35 +38,17 @@ export function useBanners(shell: WorkspaceShell | undefined): readonly ReactNod
         actionLabel={t("desktop.shell.reauth_action")}
         onAction={() => void signIn({ origin })}
       >
-        {isAtService
-          ? t("desktop.shell.reauth_service", { host: new URL(origin).host })
-          : t("desktop.shell.reauth_message")}
+        {t(`desktop.shell.reauth_${isAtService ? "service" : "message"}`, { host })}
       </InlineBanner>,
     ];
   }
   const gap = shell?.service_version;
-  if (gap) {
-    const { host } = new URL(origin);
-    return [
-      <InlineBanner key="version" tone="warning">
-        {t(`desktop.shell.service_${gap}`, { host })}
-      </InlineBanner>,
-    ];
-  }
-  if (isAtService && shell?.workspaces.length === 0) {
-    return [
-      <InlineBanner key="no-space" tone="warning">
-        {t("desktop.shell.no_space", { host: new URL(origin).host })}
-      </InlineBanner>,
-    ];
-  }
+  if (gap) return only("version", t(`desktop.shell.service_${gap}`, { host }));
+  if (isAtService && shell?.workspaces.length === 0)
+    return only("no-space", t("desktop.shell.no_space", { host }));
   const loss = shell?.store_loss;
   return [
-    showOffline && (
-      <InlineBanner key="offline" tone="warning">
-        {t("desktop.shell.offline")}
-      </InlineBanner>
-    ),
+    ...(showOffline ? only("offline", t("desktop.shell.offline")) : []),
     loss && (
       <InlineBanner key="loss" tone="warning" onDismiss={() => void dismissLoss({})}>
         <span className="select-text">
