@@ -25,12 +25,7 @@ import {
   type QueryName,
 } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
-import {
-  acquireSharedQuery,
-  liveQueriesOf,
-  type SharedQueryEntry,
-  sharedQueryEntry,
-} from "./shared-queries.ts";
+import { acquireSharedQuery, type SharedQueryEntry, sharedQueryEntry } from "./shared-queries.ts";
 import { type CoreTransport, listen } from "./transport.ts";
 
 type QueryParams<Name extends QueryName> = PageQueries[Name]["params"];
@@ -52,10 +47,7 @@ export interface QueryOptions<T> {
 const idle = { subscribe: () => () => undefined, getSnapshot: () => IDLE_QUERY_STATE };
 const noRefetch = () => Promise.resolve();
 
-interface Controller {
-  readonly subscribe: (listener: () => void) => () => void;
-  readonly getSnapshot: () => LiveQueryState;
-}
+type Controller = Pick<LiveQuery, "subscribe" | "getSnapshot">;
 
 /** The query behind a question, held for as long as the component asks. */
 export function useLiveQuery<T>(
@@ -77,26 +69,17 @@ export function useLiveQuery<T>(
 
   // The texts stand for the lists and records, which callers write anew each time.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const source = useMemo((): SharedQueryEntry | LiveQuery | undefined => {
+  const entry = useMemo((): SharedQueryEntry | undefined => {
     if (!isAsked) return undefined;
     if (!isPrivate) return sharedQueryEntry(transport, scopeKey, name, params, topics);
     const reduce: EventReducer = (data, event) =>
       latestReducer.current?.(data as T, event) ?? defaultEventDecision(name, data, event);
-    return new LiveQuery({ transport, topics, name, params, applyEvent: reduce });
+    const controller = new LiveQuery({ transport, topics, name, params, applyEvent: reduce });
+    return { key: crypto.randomUUID(), scopeKey, controller, refs: 0 };
   }, [transport, scopeKey, isAsked, isPrivate, name, topicText, paramText]);
 
-  useEffect(() => {
-    if (!source) return undefined;
-    if (!(source instanceof LiveQuery)) return acquireSharedQuery(transport, source);
-    const live = liveQueriesOf(transport);
-    live.add(source);
-    source.start();
-    return () => {
-      live.delete(source);
-      source.dispose();
-    };
-  }, [transport, source]);
-  return source instanceof LiveQuery ? source : source?.controller;
+  useEffect(() => entry && acquireSharedQuery(transport, entry), [transport, entry]);
+  return entry?.controller;
 }
 
 /** `T` may say which of several kinds of answer this question has. */

@@ -22,8 +22,6 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
   );
   const { execute, pending } = useCoreCommand("DELETE /api/app/computer-grants/{id}");
   const grants = data?.grants ?? [];
-  const deeds = <ComputerDeeds deeds={data?.deeds ?? []} />;
-  if (grants.length === 0) return deeds;
   const takeBack = async (id: string) => {
     await execute({ id, workspaceId });
     await refetch();
@@ -34,35 +32,34 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
       : kind === "accounts"
         ? t("desktop.my_computer.grant_accounts")
         : showControls(name);
-  const allowed = (
-    <section className="flex flex-col gap-2">
-      <h2 className="font-medium text-muted-foreground text-xs">
-        {t("desktop.my_computer.grants_title")}
-      </h2>
-      <SettingsBox>
-        {grants.map((grant) => {
-          const place = [grant.agent, grant.title].filter(Boolean).join(" · ");
-          return (
-            <LabeledControlRow key={grant.id} label={subject(grant)} hint={place}>
-              <Button
-                size="sm"
-                variant="outline"
-                disabled={pending}
-                aria-label={`${t("desktop.my_computer.grant_take_back")}: ${subject(grant)}, ${place}`}
-                onClick={() => void takeBack(grant.id)}
-              >
-                {t("desktop.my_computer.grant_take_back")}
-              </Button>
-            </LabeledControlRow>
-          );
-        })}
-      </SettingsBox>
-    </section>
-  );
   return (
     <>
-      {allowed}
-      {deeds}
+      {grants.length > 0 && (
+        <section className="flex flex-col gap-2">
+          <h2 className="font-medium text-muted-foreground text-xs">
+            {t("desktop.my_computer.grants_title")}
+          </h2>
+          <SettingsBox>
+            {grants.map((grant) => {
+              const place = [grant.agent, grant.title].filter(Boolean).join(" · ");
+              return (
+                <LabeledControlRow key={grant.id} label={subject(grant)} hint={place}>
+                  <Button
+                    size="sm"
+                    variant="outline"
+                    disabled={pending}
+                    aria-label={`${t("desktop.my_computer.grant_take_back")}: ${subject(grant)}, ${place}`}
+                    onClick={() => void takeBack(grant.id)}
+                  >
+                    {t("desktop.my_computer.grant_take_back")}
+                  </Button>
+                </LabeledControlRow>
+              );
+            })}
+          </SettingsBox>
+        </section>
+      )}
+      <ComputerDeeds deeds={data?.deeds ?? []} />
     </>
   );
 }
