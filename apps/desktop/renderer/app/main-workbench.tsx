@@ -47,47 +47,32 @@ function MainArea(): ReactElement {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const isGoing = useWorkbenchState((state) => state.goingTo !== null);
-  if (isGoing)
-    return (
-      <LeftInSight key="ahead">
-        <ConversationAhead />
-      </LeftInSight>
-    );
-  switch (page?.kind) {
-    // One view for all: the directory keeps its place, and what is looked for in it.
-    case "members":
-    case "agent-detail":
-    case "person-detail":
-      return (
-        <LeftInSight key="members">
+  const content = () => {
+    if (isGoing) return <ConversationAhead />;
+    switch (page?.kind) {
+      case "members":
+      case "agent-detail":
+      case "person-detail":
+        return (
           <MembersView
             activeAgentId={page.kind === "agent-detail" ? page.agentId : undefined}
             atTexts={page.kind === "agent-detail" && page.atTexts}
             activePersonId={page.kind === "person-detail" ? page.userId : undefined}
           />
-        </LeftInSight>
-      );
-    case "marketplace":
-      return (
-        <LeftInSight key="marketplace">
-          <AgentMarketplace />
-        </LeftInSight>
-      );
-    case "scheduled":
-      return (
-        <LeftInSight key="scheduled">
-          <ScheduledTasksPage />
-        </LeftInSight>
-      );
-    case undefined:
-      return (
-        <LeftInSight key={convStreamId}>
-          {convStreamId ? (
-            <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} />
-          ) : (
-            <HomeRedirect />
-          )}
-        </LeftInSight>
-      );
-  }
+        );
+      case "marketplace":
+        return <AgentMarketplace />;
+      case "scheduled":
+        return <ScheduledTasksPage />;
+      case undefined:
+        return convStreamId ? (
+          <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} />
+        ) : (
+          <HomeRedirect />
+        );
+    }
+  };
+  // One view for all members: the directory keeps its place, and what is looked for in it.
+  const shown = page?.kind.endsWith("-detail") ? "members" : (page?.kind ?? convStreamId);
+  return <LeftInSight key={isGoing ? "ahead" : shown}>{content()}</LeftInSight>;
 }

@@ -1,8 +1,6 @@
 // What an agent does by the clock, then what it did and learned, day by day.
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { TopicSession } from "@orvane/protocol/records/inbox";
-import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useState } from "react";
 import { useTurnErrorText } from "../../data/errors.ts";
@@ -140,16 +138,19 @@ function useDayLabel(): (time: number) => string {
   };
 }
 
-function Item({ agent, item }: { readonly agent: AgentRecord; readonly item: ActivityItem }) {
-  const { formatDateTime } = useI18n();
-  const time = formatDateTime(item.at);
+type ItemProps<Kind extends ActivityItem["kind"] = ActivityItem["kind"]> = {
+  readonly agent: AgentRecord;
+  readonly item: Extract<ActivityItem, { kind: Kind }>;
+};
+
+function Item({ agent, item }: ItemProps) {
   switch (item.kind) {
     case "learned":
-      return <LearnedRow agent={agent} item={item} time={time} />;
+      return <LearnedRow agent={agent} item={item} />;
     case "session":
-      return <SessionItem agent={agent} session={item.session} time={time} />;
+      return <SessionRow agent={agent} item={item} />;
     case "run":
-      return <RunRow task={item.task} time={time} />;
+      return <RunRow item={item} />;
   }
 }
 
@@ -158,12 +159,16 @@ interface RowProps {
   readonly tinted?: boolean;
   readonly title: ReactNode;
   readonly more?: ReactNode;
-  readonly time?: string;
+  readonly at?: number;
   readonly action?: ReactNode;
+  readonly onOpen?: () => void;
 }
 
-function Row({ icon: Icon, tinted = false, title, more, time, action }: RowProps) {
-  return (
+const rowLook = "group flex w-full items-center gap-3 rounded-lg px-2 py-1.5 text-left";
+
+function Row({ icon: Icon, tinted = false, title, more, at, action, onOpen }: RowProps) {
+  const { formatDateTime } = useI18n();
+  const content = (
     <>
       <span
         className={mergeClassNames(
@@ -184,65 +189,56 @@ function Row({ icon: Icon, tinted = false, title, more, time, action }: RowProps
         )}
       </span>
       {action}
-      {time && (
+      {at !== undefined && (
         <time className="shrink-0 self-start pt-0.5 text-faint-foreground text-xs tabular-nums">
-          {time}
+          {formatDateTime(at)}
         </time>
       )}
     </>
   );
-}
-
-const rowLook = "group flex w-full items-center gap-3 rounded-lg px-2 py-1.5 text-left";
-
-interface LearnedRowProps {
-  readonly agent: AgentRecord;
-  readonly item: Extract<ActivityItem, { kind: "learned" }>;
-  readonly time: string;
-}
-
-function LearnedRow({ agent, item, time }: LearnedRowProps) {
-  const text = useAgentText();
-  const startSession = useStartAgentSession();
-  return (
-    <div className={rowLook}>
-      <Row
-        icon={Sparkles}
-        tinted
-        time={time}
-        title={
-          <>
-            <span className="text-muted-foreground">{text(`page_learned_${item.learned}`)} · </span>
-            {item.text}
-          </>
-        }
-        more={
-          item.teacher ? text("page_learned_by", { name: item.teacher }) : text("page_learned_self")
-        }
-        action={
-          agent.can.edit && (
-            <Button
-              variant="ghost"
-              size="sm"
-              className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-              onClick={() => startSession(agent.id, text("page_undo_draft", { text: item.text }))}
-            >
-              {text("page_undo")}
-            </Button>
-          )
-        }
-      />
-    </div>
+  return onOpen ? (
+    <button type="button" onClick={onOpen} className={`${rowLook} hover:bg-accent/60`}>
+      {content}
+    </button>
+  ) : (
+    <div className={rowLook}>{content}</div>
   );
 }
 
-interface SessionItemProps {
-  readonly agent: AgentRecord;
-  readonly session: TopicSession;
-  readonly time: string;
+function LearnedRow({ agent, item }: ItemProps<"learned">) {
+  const text = useAgentText();
+  const startSession = useStartAgentSession();
+  return (
+    <Row
+      icon={Sparkles}
+      tinted
+      at={item.at}
+      title={
+        <>
+          <span className="text-muted-foreground">{text(`page_learned_${item.learned}`)} · </span>
+          {item.text}
+        </>
+      }
+      more={
+        item.teacher ? text("page_learned_by", { name: item.teacher }) : text("page_learned_self")
+      }
+      action={
+        agent.can.edit && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+            onClick={() => startSession(agent.id, text("page_undo_draft", { text: item.text }))}
+          >
+            {text("page_undo")}
+          </Button>
+        )
+      }
+    />
+  );
 }
 
-function SessionItem({ agent, session, time }: SessionItemProps) {
+function SessionRow({ agent, item: { session, at } }: ItemProps<"session">) {
   const { t } = useI18n();
   const openSession = useOpenAgentSession();
   const errorText = useTurnErrorText();
@@ -252,56 +248,49 @@ function SessionItem({ agent, session, time }: SessionItemProps) {
     ? t("settings.chat.topic_by", { name: initiator_name })
     : t("settings.chat.topic_readonly");
   return (
-    <button
-      type="button"
-      onClick={() => openSession(agent.id, id)}
-      className={mergeClassNames(rowLook, "hover:bg-accent/60")}
-    >
-      <Row
-        icon={MessageSquare}
-        time={time}
-        title={
-          <span className={mergeClassNames(has_unread && "font-semibold")}>
-            {stripMarkdown(title ?? "") || t("settings.threads.untitled")}
-          </span>
-        }
-        more={
-          <>
-            {running && (
-              <span className="flex shrink-0 items-center gap-1.5 text-link">
-                <BusyDots /> {t("settings.chat.running")}
-              </span>
-            )}
-            {!owned_by_me && <span className="shrink-0">{author} ·</span>}
-            <span className="truncate">{stripMarkdown(errorText(preview, preview_error))}</span>
-          </>
-        }
-      />
-    </button>
+    <Row
+      icon={MessageSquare}
+      at={at}
+      onOpen={() => openSession(agent.id, id)}
+      title={
+        <span className={mergeClassNames(has_unread && "font-semibold")}>
+          {stripMarkdown(title ?? "") || t("settings.threads.untitled")}
+        </span>
+      }
+      more={
+        <>
+          {running && (
+            <span className="flex shrink-0 items-center gap-1.5 text-link">
+              <BusyDots /> {t("settings.chat.running")}
+            </span>
+          )}
+          {!owned_by_me && <span className="shrink-0">{author} ·</span>}
+          <span className="truncate">{stripMarkdown(errorText(preview, preview_error))}</span>
+        </>
+      }
+    />
   );
 }
 
-function RunRow({ task, time }: { readonly task: ScheduledTask; readonly time: string }) {
+function RunRow({ item: { task, at } }: Pick<ItemProps<"run">, "item">) {
   const { t } = useI18n();
   const text = useAgentText();
   const { last_status: status } = task;
   const error = useRunError(task.last_error);
   return (
-    <div className={rowLook}>
-      <Row
-        icon={CalendarClock}
-        time={time}
-        title={text("page_run_title", { title: titleOf(task) })}
-        more={
-          status && (
-            <span className={mergeClassNames("truncate", status === "error" && "text-destructive")}>
-              {t(`settings.scheduled.status_${knownStatus(status)}`)}
-              {status === "error" && error && ` · ${error}`}
-            </span>
-          )
-        }
-      />
-    </div>
+    <Row
+      icon={CalendarClock}
+      at={at}
+      title={text("page_run_title", { title: titleOf(task) })}
+      more={
+        status && (
+          <span className={mergeClassNames("truncate", status === "error" && "text-destructive")}>
+            {t(`settings.scheduled.status_${knownStatus(status)}`)}
+            {status === "error" && error && ` · ${error}`}
+          </span>
+        )
+      }
+    />
   );
 }
 
@@ -322,21 +311,17 @@ function AgentActivityEmpty({ agent }: { readonly agent: AgentRecord }) {
         aria-hidden="true"
         className="pointer-events-none w-full select-none rounded-xl border border-dashed p-2 opacity-50"
       >
-        <div className={rowLook}>
-          <Row
-            icon={Sparkles}
-            tinted
-            title={`${text("page_learned_rule")} · ${text("page_ghost_rule")}`}
-            more={text("page_learned_you")}
-          />
-        </div>
-        <div className={rowLook}>
-          <Row
-            icon={MessageSquare}
-            title={text("page_ghost_chat")}
-            more={text("page_ghost_chat_sub")}
-          />
-        </div>
+        <Row
+          icon={Sparkles}
+          tinted
+          title={`${text("page_learned_rule")} · ${text("page_ghost_rule")}`}
+          more={text("page_learned_you")}
+        />
+        <Row
+          icon={MessageSquare}
+          title={text("page_ghost_chat")}
+          more={text("page_ghost_chat_sub")}
+        />
       </div>
       <Button variant="outline" onClick={() => startSession(agent.id)}>
         {text("page_activity_go")}
