@@ -1,5 +1,14 @@
 // What is said between a program and whoever uses it, in whichever protocol it speaks.
 
+import type { PlanEntry, ToldStep, TroubleKind } from "@orvane/protocol/records/computer-work";
+
+export type {
+  FileChange,
+  PlanEntry,
+  StepKind,
+  TroubleKind,
+} from "@orvane/protocol/records/computer-work";
+
 export interface ProgramModel {
   readonly id: string;
   readonly name: string;
@@ -27,32 +36,13 @@ export interface FoundProgram {
   readonly decidesItself: boolean;
 }
 
-export interface FileChange {
-  readonly path: string;
-  /** Null for a new file. */
-  readonly before: string | null;
-  readonly after: string;
-}
-
-export type StepKind = "read" | "search" | "change" | "command" | "site" | "other";
-
 /** One thing that a program does, or wants to do. */
-export interface Step {
-  readonly id: string;
-  readonly title: string;
-  readonly kind: StepKind;
-  readonly state: "running" | "done" | "failed";
+export interface Step extends ToldStep {
   readonly paths: readonly string[];
-  readonly changes: readonly FileChange[];
   /** All that the tool is given, by name. */
   readonly input: Readonly<Record<string, unknown>>;
   /** What the program writes beside a question. */
   readonly words?: Readonly<Record<string, unknown>>;
-}
-
-export interface PlanEntry {
-  readonly text: string;
-  readonly state: "pending" | "running" | "done";
 }
 
 export type ProgramEvent =
@@ -82,21 +72,6 @@ export type PromptPart =
       readonly name: string;
       readonly mimeType: string;
     };
-
-export type TroubleKind =
-  | "signed_out"
-  | "quota"
-  | "model"
-  | "folder"
-  | "crashed"
-  | "silent"
-  | "refused"
-  | "missing"
-  /** The settings in its folder were not allowed. */
-  | "settings"
-  /** Its computer can't be reached. */
-  | "offline"
-  | "other";
 
 export class ProgramTrouble extends Error {
   readonly kind: TroubleKind;

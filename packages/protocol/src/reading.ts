@@ -8,6 +8,7 @@ import type { CoreEvents, DomainEvent } from "./core-events.ts";
 import type { CoreCommands, CoreQueries } from "./core-operations.ts";
 import type { CoreError } from "./core-protocol.ts";
 import { isRecord, type RawRecord } from "./raw-record.ts";
+import type { ComputerWork } from "./records/computer-work.ts";
 import described from "./shapes.json" with { type: "json" };
 import type { WebRoutes } from "./web-routes.ts";
 
@@ -17,6 +18,7 @@ export interface Shapes {
   readonly commands: CoreCommands;
   readonly routes: WebRoutes;
   readonly events: CoreEvents;
+  readonly work: ComputerWork;
 }
 
 /** The part of JSON Schema in which types are described. */
@@ -120,6 +122,9 @@ function shapeOf(name: string, part: Part): Shape {
 
 export const readAnswer = (name: string, answer: unknown): unknown =>
   read(shapeOf(name, "answer"), answer);
+
+export const readWorkPart = <Part extends keyof ComputerWork>(part: Part, said: unknown) =>
+  read(shapes.ComputerWork?.properties?.[part] ?? {}, said) as ComputerWork[Part] | undefined;
 
 export const readError = (error: unknown) =>
   read({ $ref: "CoreError" }, error) as CoreError | undefined;

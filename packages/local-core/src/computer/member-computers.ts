@@ -3,6 +3,7 @@
 // it, does it and tells how it goes. Nothing that is said here is ever a yes over there.
 
 import { randomUUID } from "node:crypto";
+import type { ComputerAbout, ComputerWork } from "@orvane/protocol/records/computer-work";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
@@ -21,7 +22,7 @@ import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { clearName } from "../workspace/clear-name.ts";
 import { groupById } from "../workspace/groups.ts";
 import { MemberWork } from "./member-work.ts";
-import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
+import { readWork } from "./work.ts";
 
 interface MemberComputerRow {
   readonly id: string;
@@ -40,6 +41,8 @@ interface MemberComputerRow {
 const PATIENCE_MS = 10_000;
 /** Applications try again more and more rarely while the service is away. */
 const START_MS = 30_000;
+/** Everybody in a workspace gets it with each look at the computers there. */
+const LARGEST_ABOUT = 300_000;
 
 export class MemberComputers {
   /** Those that are there, with the connection that each was offered by. */
@@ -62,7 +65,7 @@ export class MemberComputers {
   connect(caller: Caller, workspaceId: string, aboutText: string): string {
     const account = accountOf(caller);
     requireRole(this.#store, workspaceId, account.id);
-    const about = readAbout(JSON.parse(aboutText));
+    const about = readWork("about", aboutText);
     return this.#core.change((changes) => {
       changes.lists("/api/app/computers");
       const connected = this.#store.value<string>(
@@ -78,7 +81,7 @@ export class MemberComputers {
           accountId: account.id,
           installId: about.installId,
           name: about.name,
-          about: JSON.stringify(about),
+          about: storedAbout(about),
           now: Date.now(),
         },
       ) as string;
@@ -97,7 +100,7 @@ export class MemberComputers {
   /** What this application offers from here on, and what is wanted of it. */
   offer(caller: Caller, offerText: string): string {
     const account = accountOf(caller);
-    const { computers, running } = readOffer(offerText);
+    const { computers, running } = readWork("offer", offerText);
     const own = computers.filter(({ id }) => this.#rowOf(id)?.account_id === account.id);
     const isNew = own.some(({ id }) => !this.#present.has(id));
     for (const [id, owner] of this.#present)
@@ -112,7 +115,7 @@ export class MemberComputers {
       );
     // The application knows nothing of what it had begun before it was started anew.
     for (const work of open()) if (!running.includes(work.order.id)) work.forgotten();
-    const wanted: Wanted = {
+    const wanted: ComputerWork["wanted"] = {
       works: open().map(({ order }) => order),
       gone: computers.filter((one) => !own.includes(one)).map(({ id }) => id),
     };
@@ -120,7 +123,7 @@ export class MemberComputers {
   }
 
   #keepAbout(id: string, about: ComputerAbout, isNew: boolean): void {
-    const text = JSON.stringify(about);
+    const text = storedAbout(about);
     const isKnown = this.#rowOf(id)?.about === text;
     if (isKnown && !isNew) return;
     this.#core.change((changes) => {
@@ -141,7 +144,7 @@ export class MemberComputers {
 
   tell(caller: Caller, workId: string, number: number, newsText: string): boolean {
     const work = this.#workOf(caller, workId);
-    work?.hear(number, () => readNews(newsText));
+    work?.hear(number, () => readWork("news", newsText));
     return work !== undefined;
   }
 
@@ -330,6 +333,13 @@ export class MemberComputers {
   stop(): void {
     for (const work of this.works.values()) work.stop();
   }
+}
+
+function storedAbout(about: ComputerAbout): string {
+  const text = JSON.stringify(about);
+  if (text.length > LARGEST_ABOUT)
+    fail("validation", "invalid_argument", "The computer tells too much of itself");
+  return text;
 }
 
 const accountOf = ({ account }: Caller): AccountRow =>

@@ -5,12 +5,17 @@ import { readFile, stat } from "node:fs/promises";
 import {
   type AgentSession,
   type Listener,
-  type ProgramEvent,
   ProgramTrouble,
   type PromptPart,
   type Step,
-  type TroubleKind,
 } from "@orvane/agent-host";
+import type {
+  SentFile,
+  SentPart,
+  TroubleKind,
+  WorkNews,
+  WorkOrder,
+} from "@orvane/protocol/records/computer-work";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { record, text } from "../input.ts";
@@ -19,7 +24,7 @@ import { decideElsewhere, endApproval } from "../teammates/approvals.ts";
 import { MOST_MADE, MOST_MADE_BYTES } from "../teammates/minds/new-files.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import type { ComputerWish } from "../teammates/wish.ts";
-import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
+import { emptyStep } from "./work.ts";
 
 interface Owner {
   readonly id: string;
@@ -97,13 +102,13 @@ export class MemberWork {
     switch (news.kind) {
       case "question":
         // Whoever names somebody else's question could answer it.
-        if (this.#core.store.value("SELECT 1 FROM approvals WHERE id = ?", news.id) === 1) {
-          this.fail("other", "The computer asked under a name that is taken");
+        if (!this.#isNewName(news.id)) {
+          this.fail("other", "The computer asked under a name that is taken, or none");
           return;
         }
         this.#questions.set(news.step.id, news);
         // The answer is given over there. Here it shows that one is waited for.
-        void this.#listener?.ask(news.step);
+        void this.#listener?.ask({ ...emptyStep, ...news.step });
         return;
       case "decision": {
         const isOurs = [...this.#questions.values()].some(({ id }) => id === news.id);
@@ -117,9 +122,17 @@ export class MemberWork {
       case "trouble":
         this.fail(news.trouble, news.message, news.kept ?? undefined);
         return;
+      case "step":
+        this.#listener?.hear({ ...news, step: { ...emptyStep, ...news.step } });
+        return;
       default:
-        this.#listener?.hear(news satisfies ProgramEvent);
+        this.#listener?.hear(news);
     }
+  }
+
+  #isNewName(id: string): boolean {
+    const taken = "SELECT 1 FROM approvals WHERE id = ?";
+    return /^[\da-f-]{36}$/.test(id) && this.#core.store.value(taken, id) === undefined;
   }
 
   async #end(files: readonly SentFile[], isStopped: boolean): Promise<void> {

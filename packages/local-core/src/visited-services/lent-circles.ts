@@ -4,8 +4,8 @@
 // by telling: their questions are noted here, as they leave this computer.
 
 import { mkdirSync } from "node:fs";
+import type { WorkOrder } from "@orvane/protocol/records/computer-work";
 import { freeFolder } from "../computer/linked-computers.ts";
-import type { WorkOrder } from "../computer/work.ts";
 import type { Store } from "../store/store.ts";
 
 /** The circle of whoever lends the computer. */

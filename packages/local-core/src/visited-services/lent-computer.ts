@@ -6,6 +6,11 @@ import { createHash, randomUUID } from "node:crypto";
 import { arch, hostname, platform } from "node:os";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
+import type {
+  ComputerAbout,
+  ComputerWork,
+  WorkOrder,
+} from "@orvane/protocol/records/computer-work";
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import type { RouteAnswer, WebRouteName } from "@orvane/protocol/web-routes";
 import { agentsHome } from "../computer/agents-home.ts";
@@ -13,7 +18,7 @@ import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
 import type { KeepAwake } from "../computer/keep-awake.ts";
 import { freeFolder } from "../computer/linked-computers.ts";
-import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
+import { readWork } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { saveWhole } from "../files/save-whole.ts";
@@ -303,11 +308,11 @@ export class LentComputer {
     const rows = this.#lent;
     if (rows.length === 0 && !this.#isOffered) return;
     this.#isOffered = rows.length > 0;
-    const offer: Offer = {
+    const offer: ComputerWork["offer"] = {
       computers: rows.map(({ id, programs }) => ({ id, about: this.#about(JSON.parse(programs)) })),
       running: [...works.keys()],
     };
-    const wanted = readWanted(await link.call("offerComputers", JSON.stringify(offer)));
+    const wanted = readWork("wanted", await link.call("offerComputers", JSON.stringify(offer)));
     if (this.#isClosed || core.isClosed) return;
     for (const row of rows.filter(({ id }) => wanted.gone.includes(id))) {
       core.store.run("DELETE FROM lent_computers WHERE id = ?", row.id);
@@ -379,5 +384,5 @@ export class LentComputer {
   }
 }
 
-const nothing = JSON.stringify({ computers: [], running: [] } satisfies Offer);
+const nothing = JSON.stringify({ computers: [], running: [] } satisfies ComputerWork["offer"]);
 const ownContext = JSON.stringify({ windowId: "core", traceId: "computer" });

@@ -2,8 +2,8 @@
 // keep the answers alone, and a yes that was given ahead shows nowhere else.
 
 import { cutText } from "@orvane/protocol/cut-text";
+import type { WorkOrder } from "@orvane/protocol/records/computer-work";
 import type { ComputerDeed } from "@orvane/protocol/records/computers";
-import type { WorkOrder } from "../computer/work.ts";
 import type { Store } from "../store/store.ts";
 import type { ComputerWish } from "../teammates/wish.ts";
 

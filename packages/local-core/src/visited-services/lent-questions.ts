@@ -6,9 +6,9 @@
 
 import { randomUUID } from "node:crypto";
 import type { ApprovalStatus, ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { WorkOrder } from "@orvane/protocol/records/computer-work";
 import type { ComputerGrant } from "@orvane/protocol/records/computers";
 import { isProtected } from "../computer/allowed.ts";
-import type { WorkOrder } from "../computer/work.ts";
 import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { Approval, canFollow } from "../teammates/approval.ts";

@@ -14,18 +14,17 @@ import {
   type ToolServer,
 } from "@orvane/agent-host";
 import type { Account, Connectors, ToolAnswer } from "@orvane/connectors";
+import type {
+  SentFile,
+  SentPart,
+  WorkNews,
+  WorkOrder,
+} from "@orvane/protocol/records/computer-work";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
 import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
-import {
-  emptyStep,
-  readParts,
-  type SentFile,
-  type SentPart,
-  type WorkNews,
-  type WorkOrder,
-} from "../computer/work.ts";
+import { emptyStep, readWork } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
@@ -164,7 +163,7 @@ export class LentWork {
     const session = await this.#open(circle, toolServers);
     const asked = await this.#begin(session);
     if (asked === null || this.#stopped.signal.aborted) return over;
-    const parts = await this.#partsOf(folder, readParts(asked));
+    const parts = await this.#partsOf(folder, readWork("parts", asked));
     const isDone = parts !== undefined && (await this.#prompt(session, parts));
     if (!isDone) return over;
     const { locale } = this.#core.preferences;
@@ -247,7 +246,7 @@ export class LentWork {
     const wish: ComputerWish = { kind: "computer", tool, summary: "", input };
     if (this.#office.questions.isAllowedAhead(this.#asker, wish)) return true;
     if (!(await this.#mayAsk())) return false;
-    const handed = textsIn(readParts((await this.#asked) ?? "[]"));
+    const handed = textsIn(readWork("parts", (await this.#asked) ?? "[]"));
     const whole = { ...wish, input: { ...input, ...shown(handed) } };
     const approval = await this.#askFirst(whole, this.#order.agentName);
     approval.end("done");
@@ -494,7 +493,7 @@ export class LentWork {
       room -= length;
       changes.push({ ...change, path: relative(folder, path) });
     }
-    const step = { ...emptyStep, id, title: this.#withoutPlaces(title), kind, state, changes };
+    const step = { id, title: this.#withoutPlaces(title), kind, state, changes };
     return { ...news, step };
   }
 
