@@ -25,10 +25,10 @@ export interface Call<Needs = unknown> {
 }
 
 /**
- * What an operation has to give back, according to its table. One that says nothing may
+ * What an operation or a route has to give back, according to its table. One that says nothing may
  * leave it out.
  */
-type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
+export type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
 
 export type Query<Name extends keyof CoreQueries, Needs = unknown> = (
   call: Call<Needs>,
@@ -46,4 +46,4 @@ export type Command<Name extends keyof CoreCommands, Needs = unknown> = (
 export type LastingCommand<Name extends keyof CoreCommands, Needs = unknown> = (
   call: Call<Needs>,
   args: Given<CoreCommands[Name]["params"]>,
-) => Promise<CoreCommands[Name]["answer"]>;
+) => Promise<Reply<CoreCommands[Name]["answer"]>>;

@@ -65,7 +65,7 @@ export class MemberComputers {
   connect(caller: Caller, workspaceId: string, aboutText: string): string {
     const account = accountOf(caller);
     requireRole(this.#store, workspaceId, account.id);
-    const about = readWork("about", aboutText);
+    const about = readWork("about", withinReason(aboutText));
     return this.#core.change((changes) => {
       changes.lists("/api/app/computers");
       const connected = this.#store.value<string>(
@@ -81,7 +81,7 @@ export class MemberComputers {
           accountId: account.id,
           installId: about.installId,
           name: about.name,
-          about: storedAbout(about),
+          about: JSON.stringify(about),
           now: Date.now(),
         },
       ) as string;
@@ -123,7 +123,7 @@ export class MemberComputers {
   }
 
   #keepAbout(id: string, about: ComputerAbout, isNew: boolean): void {
-    const text = storedAbout(about);
+    const text = withinReason(JSON.stringify(about));
     const isKnown = this.#rowOf(id)?.about === text;
     if (isKnown && !isNew) return;
     this.#core.change((changes) => {
@@ -289,7 +289,7 @@ export class MemberComputers {
         auto_allow: false,
         delete: this.#mayChange(row, account),
       },
-      capabilities: { agents: about.programs },
+      capabilities: { agents: about.programs ?? [] },
     };
   }
 
@@ -325,7 +325,7 @@ export class MemberComputers {
       fail("conflict", "computer_offline", "That computer is not connected");
     if (row.account_id !== account.id)
       fail("permission", "computer_not_yours", "Somebody else connected this computer");
-    const { programs } = JSON.parse(row.about) as ComputerAbout;
+    const { programs = [] } = JSON.parse(row.about) as ComputerAbout;
     if (!programs.some((one) => one.id === program))
       fail("conflict", "computer_capability_missing", "This computer doesn't have that program");
   }
@@ -335,11 +335,10 @@ export class MemberComputers {
   }
 }
 
-function storedAbout(about: ComputerAbout): string {
-  const text = JSON.stringify(about);
-  if (text.length > LARGEST_ABOUT)
+function withinReason(about: string): string {
+  if (about.length > LARGEST_ABOUT)
     fail("validation", "invalid_argument", "The computer tells too much of itself");
-  return text;
+  return about;
 }
 
 const accountOf = ({ account }: Caller): AccountRow =>

@@ -197,12 +197,10 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   const isHere = isOurs && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
   await revealOutside(path);
-  return {};
 };
 
 export const findModels: LastingCommand<"host.findModels", { models: ModelServers }> = async ({
   core,
 }) => {
   await core.models.search();
-  return {};
 };

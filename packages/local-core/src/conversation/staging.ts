@@ -39,7 +39,6 @@ export const retryStaged: LastingCommand<"conv.retryStagedAttachment", Needs> = 
   const tried = call.core.staged.retry(accountKey, text(args, "localId"));
   call.core.change((changes) => tellComposer(call.core, accountKey, streamId, changes));
   await tried;
-  return {};
 };
 
 export const cancelStaged: Command<"conv.cancelStagedAttachment", Needs> = (

@@ -47,7 +47,6 @@ export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = 
   if (file) await files.saveAs(file, destination);
   else if (services && elsewhere) await services.save(elsewhere, text(args, "url"), destination);
   else notFound("The attachment");
-  return {};
 };
 
 /** Pictures of people, agents, groups and workspaces. */

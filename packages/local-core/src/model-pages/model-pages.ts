@@ -2,7 +2,6 @@
 // a server of their own. The key goes from there to the core alone.
 
 import { type LentServer, type ModelServers, UnreadableSettings } from "@orvane/model-servers";
-import type { Done } from "@orvane/protocol/web-routes";
 import { oneTimeSecret, type PageAnswer, type PageRequest } from "../browser-pages/page-server.ts";
 import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
@@ -21,9 +20,8 @@ interface Visit {
 export const openModelPage: LastingCommand<
   "host.openModelPage",
   { modelPages: ModelPages }
-> = async ({ core }): Promise<Done> => {
+> = async ({ core }) => {
   await core.modelPages.open();
-  return {};
 };
 
 export class ModelPages {

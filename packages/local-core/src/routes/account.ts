@@ -66,7 +66,6 @@ export const accountRoutes = {
       changes.renamed(id, memberOf(store, id, account.id), account.name);
     }
     changes.lists(`/api/app/views/member/${account.id}`);
-    return {};
   },
   "GET /api/app/me/deletion": fateOfWorkspaces,
   "DELETE /api/app/me": (request) => {
@@ -77,7 +76,6 @@ export const accountRoutes = {
     const { id } = call.account;
     endSignIns(call, id, changes);
     closeAccount(call.core, id, changes);
-    return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>
     signInsOf(request).map(({ handle, device, address, seen_at }, index) => ({
@@ -100,7 +98,6 @@ export const accountRoutes = {
       changes.afterwards(() => call.core.leaveEnded());
     }
     changes.lists("/api/auth/list-sessions");
-    return {};
   },
   "POST /api/auth/revoke-other-sessions": (request) => {
     const [, ...others] = signInsOf(request).map(({ handle }) => handle);
@@ -108,7 +105,6 @@ export const accountRoutes = {
     endEntryCodes(request.call.store, request.call.account.email);
     request.changes.afterwards(() => request.call.core.leaveEnded());
     request.changes.lists("/api/auth/list-sessions");
-    return {};
   },
   "POST /api/auth/sign-in-link": ({ call: { core, store, account } }) => {
     if (!core.config.isShared) notFound("A service");

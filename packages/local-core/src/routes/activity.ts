@@ -35,6 +35,5 @@ export const activityRoutes = {
         ? unreadRelated(store, reader)
         : unreadConversations(store, reader.accountId, reader.workspaceId);
     for (const id of unread) markRead(store, reader.accountId, id, changes, upTo);
-    return {};
   },
 } satisfies Partial<WebHandlers>;

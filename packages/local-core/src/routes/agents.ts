@@ -248,7 +248,6 @@ export const agentRoutes = {
         archived ? stopUnwanted(core) : core.tasks.takeUp(agent.id),
       );
     }
-    return {};
   },
   "DELETE /api/app/agents/{id}": (request) => {
     const agent = managedAgent(request);
@@ -268,7 +267,6 @@ export const agentRoutes = {
     request.changes.lists("/api/app/scheduled-tasks");
     // What it asked went with it.
     request.changes.tell("connectors", "connectors_changed");
-    return {};
   },
   "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
     const { id, workspace_id: workspaceId } = ownAgent(request, "read its files");
@@ -324,7 +322,6 @@ export const agentRoutes = {
     if (!isNote(file)) noteTeller(store, agent, account.id, request.changes);
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
-    return {};
   },
   "DELETE /api/app/agents/{id}/resources/{path...}": (request) => {
     const agent = ownAgent(request, "change it");
@@ -335,7 +332,6 @@ export const agentRoutes = {
     if (!isNote({ path })) noteTeller(store, agent, account.id, request.changes);
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
-    return {};
   },
   "GET /api/app/models": ({ call, workspaceId }): ModelCatalogue => {
     const { models } = call.core;

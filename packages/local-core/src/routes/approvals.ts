@@ -42,7 +42,6 @@ export const approvalRoutes = {
   }),
   "DELETE /api/app/computer-grants/{id}": ({ call, workspaceId, params, changes }) => {
     takeBackGrant(call, "computer", workspaceId, params.id, changes);
-    return {};
   },
   "GET /api/app/connector-approvals/{id}": read("connector"),
   "POST /api/app/connector-approvals/{id}/approve": decide("connector", true),

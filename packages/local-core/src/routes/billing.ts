@@ -97,6 +97,5 @@ export const billingRoutes = {
       userId,
     );
     changes.spending(workspaceId, userId);
-    return {};
   },
 } satisfies Partial<WebHandlers>;

@@ -77,7 +77,7 @@ export const computerRoutes = {
         member.id,
       );
       request.changes.lists("/api/app/computers");
-      return {};
+      return;
     }
     const link = linkToChange(call, params.id);
     call.store.run(
@@ -88,7 +88,6 @@ export const computerRoutes = {
       link.id,
     );
     tell(request);
-    return {};
   },
   "DELETE /api/app/computers/{id}": (request) => {
     const { call, params, changes } = request;
@@ -96,11 +95,10 @@ export const computerRoutes = {
     if (member) {
       call.core.memberComputers?.remove(member);
       changes.lists("/api/app/computers");
-      return {};
+      return;
     }
     disconnect(call, params.id, changes);
     tell(request);
-    return {};
   },
   "POST /api/app/computers/{id}/reconnect": onlyThisOne,
   "POST /api/app/computers/{id}/refresh": {
@@ -122,19 +120,16 @@ export const computerRoutes = {
     setAccess(call.store, call.account.id, flag(body, "enabled") === true ? "all" : "ask");
     answerAllowed(call, changes);
     tell(request);
-    return {};
   },
   "POST /api/app/computers/{id}/agents": {
     lasts: async ({ call, params, body }) => {
       requireOwner(call, linkById(call, params.id));
       await call.core.programs.add(text(body, "executable"));
-      return {};
     },
   },
   "DELETE /api/app/computers/{id}/agents/{agentId}": ({ call, params, changes }) => {
     linkToChange(call, params.id);
     call.core.programs.remove(params.agentId, changes);
-    return {};
   },
 
   "GET /api/app/me/computers": ({ call }): { readonly computers: readonly UserComputer[] } => ({
@@ -143,7 +138,6 @@ export const computerRoutes = {
   "PATCH /api/app/me/computers/{id}": ({ call, params, body, changes }) => {
     if (params.id !== thisComputer(call).id) notFound("The computer");
     setComputerFlags(call, body, changes);
-    return {};
   },
   "GET /api/app/me/browsers": () => ({ browsers: [], agents_have_browsers: false }),
   "PUT /api/app/me/browsers/{id}/auto-allow": noBrowser,

@@ -82,7 +82,6 @@ export const connectorRoutes = {
   }),
   "DELETE /api/app/connector-grants/{id}": ({ call, workspaceId, params, changes }) => {
     takeBackGrant(call, "connector", workspaceId, params.id, changes);
-    return {};
   },
   "GET /api/app/groups/{id}/connector-cards": ({ call, params }) => {
     const conversationId = `group:${params.id}`;

@@ -170,7 +170,6 @@ export const groupRoutes = {
       for (const { kind, id } of groupPeople(call.store, group))
         addGroupMember(call.store, group.id, kind, id);
     tell(request, group);
-    return {};
   },
   "DELETE /api/app/groups/{id}": (request) => {
     const { core, store } = request.call;
@@ -180,7 +179,6 @@ export const groupRoutes = {
     store.run("DELETE FROM groups WHERE id = ?", group.id);
     request.changes.deletesForGood = true;
     request.changes.afterwards(() => stopUnwanted(core));
-    return {};
   },
   "POST /api/app/groups/{id}/members": (request) => {
     const { call, body } = request;
@@ -190,7 +188,6 @@ export const groupRoutes = {
     const group = isOwnToBring ? groupOf(request) : groupToChange(request);
     addPeople(request, group);
     tell(request, group);
-    return {};
   },
   "DELETE /api/app/groups/{id}/members/{memberId}": (request) => {
     const { core, store, account } = request.call;
@@ -216,7 +213,6 @@ export const groupRoutes = {
       revokeInvitesInto(store, group.id);
       request.changes.lists(`/api/app/workspaces/${group.workspace_id}/invites`);
     }
-    return {};
   },
   "PUT /api/app/groups/{id}/seats/{agentId}": (request) => {
     const group = groupToChange(request);
@@ -227,6 +223,5 @@ export const groupRoutes = {
       : "DELETE FROM muted_seats WHERE group_id = ? AND agent_id = ?";
     store.run(sql, group.id, agent.id);
     tell(request, group);
-    return {};
   },
 } satisfies Partial<WebHandlers<StopNeeds>>;

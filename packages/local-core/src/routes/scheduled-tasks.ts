@@ -96,17 +96,14 @@ export const scheduledTaskRoutes = {
     const isEnabled = flag(request.body, "enabled") ?? task.enabled === 1;
     if (isEnabled) requireAgent(request, ownTask(request));
     request.call.core.tasks.enable(task, isEnabled, request.changes);
-    return {};
   },
   "POST /api/app/scheduled-tasks/{id}/run": (request) => {
     const task = ownTask(request);
     requireAgent(request, task);
     request.call.core.tasks.runNow(task.id, request.changes);
-    return {};
   },
   "DELETE /api/app/scheduled-tasks/{id}": (request) => {
     request.call.core.tasks.delete(taskOf(request).id, request.changes);
-    return {};
   },
   "GET /api/app/scheduled-tasks/{id}/runs": (request) => {
     const runs = request.call.store.all<ScheduledTaskRun>(

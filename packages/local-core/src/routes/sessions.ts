@@ -20,6 +20,5 @@ export const sessionRoutes = {
     changes.conversation(streamId);
     changes.ownInbox(call.account.id, workspaceId);
     changes.noticesOver([call.account.id], workspaceId, streamId);
-    return {};
   },
 } satisfies Partial<WebHandlers<StopNeeds>>;

@@ -6,7 +6,7 @@ import type {
   WebRouteName,
   WebRoutes,
 } from "@orvane/protocol/web-routes";
-import type { Call } from "../call.ts";
+import type { Call, Reply } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import type { Given } from "../input.ts";
 
@@ -31,11 +31,11 @@ type RequestTo<Name extends WebRouteName, Needs> = WebRequest<keyof RouteParams<
 
 /** One that lasts waits for programs, and makes its own transactions. */
 type WebHandler<Name extends WebRouteName, Needs> =
-  | ((request: RequestTo<Name, Needs>) => RouteAnswer<Name>)
+  | ((request: RequestTo<Name, Needs>) => Reply<RouteAnswer<Name>>)
   | {
       readonly lasts: (
         request: Omit<RequestTo<Name, Needs>, "changes">,
-      ) => Promise<RouteAnswer<Name>>;
+      ) => Promise<Reply<RouteAnswer<Name>>>;
     };
 
 /** The routes with what answers them, which names the services that it touches. */

@@ -77,7 +77,6 @@ export const workspaceRoutes = {
         storedPicture(body.avatar),
         id,
       );
-    return {};
   },
   "DELETE /api/app/workspaces/{id}": (request) => {
     const { core, store } = request.call;
@@ -102,7 +101,6 @@ export const workspaceRoutes = {
       const person = entitled.has(user_id) ? accountById(store, user_id) : undefined;
       if (person) requireWorkspaceOf(core, person, Date.now());
     }
-    return {};
   },
 
   "GET /api/app/workspaces/{id}/invites": (request) => ({
@@ -139,7 +137,6 @@ export const workspaceRoutes = {
     );
     if (revoked === 0) notFound("The invitation");
     tellInvites(request, workspaceId);
-    return {};
   },
   "GET /api/app/workspaces/{id}/invite-joins": (request) => ({
     joins: joinsOf(request.call.store, workspaceIn(request, "owner", "admin")),
@@ -175,7 +172,6 @@ export const workspaceRoutes = {
     // Their links hold only for as long as they may invite.
     tellInvites(request, workspaceId);
     tellMembers(request, workspaceId, userId);
-    return {};
   },
   "DELETE /api/app/workspaces/{id}/members/{userId}": (request) => {
     const { core, store, account } = request.call;
@@ -201,7 +197,6 @@ export const workspaceRoutes = {
     tellComputers(request, userId);
     request.changes.noticesOver([userId], workspaceId);
     request.changes.lists("/api/app/scheduled-tasks");
-    return {};
   },
   "GET /api/app/views/member/{userId}": ({ call, workspaceId, params }): MemberView => {
     const role = requireRole(call.store, workspaceId, call.account.id);

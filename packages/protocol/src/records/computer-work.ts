@@ -107,7 +107,7 @@ export interface ComputerAbout {
   readonly platform: string;
   readonly arch: string;
   readonly version: string;
-  readonly programs: readonly LocalAgentProgram[];
+  readonly programs?: readonly LocalAgentProgram[];
 }
 
 /** Each part goes as a text of its own. */
