@@ -118,7 +118,7 @@ export class CoreBase {
 
   setState(key: string, value: string | null): void {
     if (value === null) this.store.run("DELETE FROM state WHERE key = ?", key);
-    else this.store.run("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)", key, value);
+    else this.store.insert("state", { key, value }, "REPLACE");
   }
 
   /** Whoever takes the place of another one has read nothing of what windows still show. */
@@ -195,7 +195,7 @@ export class CoreBase {
   /** The pages show an account of a service, and hear its news from there. */
   #isAtService(): boolean {
     const key = this.state("active_account") ?? "";
-    return this.store.value("SELECT 1 FROM service_accounts WHERE key = ?", key) !== undefined;
+    return this.store.has("SELECT 1 FROM service_accounts WHERE key = ?", key);
   }
 
   /** A step that nobody waits for: what fails is logged, and never ends the application. */

@@ -284,7 +284,7 @@ export class LocalCore extends CoreBase {
   /** Undefined for one at a service. */
   #signedIn(key: string): AccountRow | undefined {
     if (this.services?.has(key)) return undefined;
-    const isKnown = this.store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", key) === 1;
+    const isKnown = this.store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", key);
     const account = isKnown ? accountById(this.store, key) : undefined;
     return account ?? fail("auth", "account_changed", "That account has left");
   }

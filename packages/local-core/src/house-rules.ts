@@ -91,12 +91,11 @@ export function mayMakeWorkspaces({ config, store }: House, accountId: string): 
 }
 
 export function ownsWorkspace(store: Store, accountId: string): boolean {
-  const owned = store.value(
+  return store.has(
     `SELECT 1 FROM members m JOIN workspaces w ON w.id = m.workspace_id
      WHERE m.account_id = ? AND m.role = 'owner' AND w.is_outside = 0`,
     accountId,
   );
-  return owned !== undefined;
 }
 
 /**
@@ -104,7 +103,7 @@ export function ownsWorkspace(store: Store, accountId: string): boolean {
  * made by people who had only been invited.
  */
 export function isOfHouse(store: Store, workspaceId: string): boolean {
-  return store.value("SELECT 1 FROM workspaces WHERE id = ? AND is_outside = 0", workspaceId) === 1;
+  return store.has("SELECT 1 FROM workspaces WHERE id = ? AND is_outside = 0", workspaceId);
 }
 
 /** Archived agents make room for others, but not without end: they stay in everybody's lists. */
@@ -147,7 +146,7 @@ export function requireRoomForJobs(house: House, ownerId: string): void {
 
 /** Files are taken from those who belong to a workspace. */
 export function belongsHere(store: Store, accountId: string): boolean {
-  return store.value("SELECT 1 FROM members WHERE account_id = ?", accountId) !== undefined;
+  return store.has("SELECT 1 FROM members WHERE account_id = ?", accountId);
 }
 
 /**
@@ -160,13 +159,12 @@ export function mayJoin(
   placeId: string,
   invitedAt: number,
 ): boolean {
-  const leftLater = store.value(
+  return !store.has(
     "SELECT 1 FROM departures WHERE place_id = ? AND account_id = ? AND left_at > ?",
     placeId,
     accountId,
     invitedAt,
   );
-  return leftLater === undefined;
 }
 
 /** Called while they still belong there. */

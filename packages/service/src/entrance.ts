@@ -75,7 +75,7 @@ export class Entrance {
   }
 
   get isEmpty(): boolean {
-    return this.#core.store.value("SELECT 1 FROM accounts WHERE gone_at IS NULL") === undefined;
+    return !this.#core.store.has("SELECT 1 FROM accounts WHERE gone_at IS NULL");
   }
 
   /** `visitorId`: the account of whoever asks, where that is known. */

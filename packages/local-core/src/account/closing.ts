@@ -28,7 +28,7 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
   if (!core.config.isShared) core.setState("store_loss", null);
   changes.deletesForGood = true;
   core.tasks.pauseOrphans();
-  const isLast = core.store.value("SELECT 1 FROM accounts WHERE gone_at IS NULL") === undefined;
+  const isLast = !core.store.has("SELECT 1 FROM accounts WHERE gone_at IS NULL");
   changes.afterwards(() => {
     core.leaveEnded();
     withdrawOrphans(core);

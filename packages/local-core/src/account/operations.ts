@@ -131,7 +131,7 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
 
 /** Whoever deleted their account has left with it. */
 function isSignedIn({ store }: Call, accountId: string): boolean {
-  return store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", accountId) !== undefined;
+  return store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", accountId);
 }
 
 /** Its data stays. Another account that is signed in takes its place. */

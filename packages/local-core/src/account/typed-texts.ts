@@ -26,11 +26,11 @@ export const keepTyped: Command<"typed.keep"> = ({ store }, args, changes) => {
 };
 
 const isKnown = (store: Store, key: string) =>
-  store.value(
+  store.has(
     `SELECT 1 WHERE EXISTS (SELECT 1 FROM sign_ins WHERE account_id = @key)
        OR EXISTS (SELECT 1 FROM service_accounts WHERE key = @key)`,
     { key },
-  ) === 1;
+  );
 
 /** An empty text leaves nothing. */
 export function keepTypedText(store: Store, { account_key: key, place, texts }: TypedText): void {
@@ -38,13 +38,7 @@ export function keepTypedText(store: Store, { account_key: key, place, texts }: 
     store.run("DELETE FROM typed_texts WHERE account_key = ? AND place = ?", key, place);
     return;
   }
-  store.run(
-    "INSERT OR REPLACE INTO typed_texts (account_key, place, texts, typed_at) VALUES (?, ?, ?, ?)",
-    key,
-    place,
-    texts,
-    Date.now(),
-  );
+  store.insert("typed_texts", { account_key: key, place, texts, typed_at: Date.now() }, "REPLACE");
   if (place.startsWith("cards/"))
     store.run(
       `DELETE FROM typed_texts WHERE account_key = @key AND place GLOB 'cards/*' AND typed_at < (

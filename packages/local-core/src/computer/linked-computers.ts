@@ -113,16 +113,14 @@ export function linkComputer(
 ): void {
   if (linkOf(store, workspaceId)) return;
   const workspace = store.value<string>("SELECT name FROM workspaces WHERE id = ?", workspaceId);
-  store.run(
-    `INSERT INTO computers (id, workspace_id, account_id, name, folder, created_at)
-     VALUES (?, ?, ?, ?, ?, ?)`,
-    randomUUID(),
-    workspaceId,
-    account.id,
-    hostname(),
-    freeFolder(agentsHome(), workspace ?? ""),
-    Date.now(),
-  );
+  store.insert("computers", {
+    id: randomUUID(),
+    workspace_id: workspaceId,
+    account_id: account.id,
+    name: hostname(),
+    folder: freeFolder(agentsHome(), workspace ?? ""),
+    created_at: Date.now(),
+  });
   changes.afterwards(() => core.programs.lookAgain());
 }
 

@@ -160,18 +160,14 @@ export class LocalPrograms {
       fail("validation", "computer_capability_missing", error.message);
     }
     this.#core.change((changes) => {
-      this.#core.store.run(
-        "INSERT INTO own_programs (id, executable) VALUES (?, ?)",
-        own.id,
-        executable,
-      );
+      this.#core.store.insert("own_programs", { id: own.id, executable });
       this.#keep([...this.found, programRecord(program)], changes);
     });
   }
 
   remove(id: string, changes: Changes): void {
     const { store } = this.#core;
-    if (store.value("SELECT 1 FROM agents WHERE program = ? LIMIT 1", id) !== undefined)
+    if (store.has("SELECT 1 FROM agents WHERE program = ? LIMIT 1", id))
       fail("conflict", "in_use", "Agents still work with this program");
     if (store.run("DELETE FROM own_programs WHERE id = ?", id) === 0) notFound("The program");
     this.#keep(

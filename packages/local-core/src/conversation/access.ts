@@ -47,12 +47,10 @@ function mayBeginThread(
   { id }: Pick<ConversationRow, "id">,
   messageId: string,
 ): boolean {
-  return (
-    store.value(
-      "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ? AND thread_root_id IS NULL",
-      messageId,
-      id,
-    ) !== undefined
+  return store.has(
+    "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ? AND thread_root_id IS NULL",
+    messageId,
+    id,
   );
 }
 
@@ -61,10 +59,7 @@ export function holdsMessage(
   { id }: Pick<ConversationRow, "id">,
   messageId: string,
 ): boolean {
-  return (
-    store.value("SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?", messageId, id) !==
-    undefined
-  );
+  return store.has("SELECT 1 FROM messages WHERE id = ? AND conversation_id = ?", messageId, id);
 }
 
 export function placeIn(
@@ -84,11 +79,9 @@ export function threadOf(
 }
 
 export function takesPart(store: Store, conversationId: string, accountId: string): boolean {
-  return (
-    store.value(
-      "SELECT 1 FROM participants WHERE conversation_id = ? AND account_id = ?",
-      conversationId,
-      accountId,
-    ) !== undefined
+  return store.has(
+    "SELECT 1 FROM participants WHERE conversation_id = ? AND account_id = ?",
+    conversationId,
+    accountId,
   );
 }

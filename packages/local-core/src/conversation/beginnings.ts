@@ -43,17 +43,19 @@ export interface NewSession {
 }
 
 export function addSession(store: Store, session: NewSession): void {
-  store.run(
-    `INSERT OR IGNORE INTO conversations
-       (id, workspace_id, kind, owner_id, agent_id, title, is_example, last_activity_at)
-     VALUES (?, ?, 'session', ?, ?, ?, ?, ?)`,
-    session.id,
-    session.workspaceId,
-    session.ownerId,
-    session.agentId,
-    session.title ?? null,
-    Number(session.isExample ?? false),
-    session.now ?? Date.now(),
+  store.insert(
+    "conversations",
+    {
+      id: session.id,
+      workspace_id: session.workspaceId,
+      kind: "session",
+      owner_id: session.ownerId,
+      agent_id: session.agentId,
+      title: session.title ?? null,
+      is_example: Number(session.isExample ?? false),
+      last_activity_at: session.now ?? Date.now(),
+    },
+    "IGNORE",
   );
 }
 
@@ -65,15 +67,17 @@ export const prepareDirect: Command<"conv.prepareDirect"> = ({ store, account },
   const [first = "", second = ""] = [account.id, peerId].sort();
   const name = createHash("sha256").update([workspaceId, first, second].join(" ")).digest("hex");
   const convStreamId = `direct:${name.slice(0, 32)}`;
-  store.run(
-    `INSERT OR IGNORE INTO conversations
-       (id, workspace_id, kind, owner_id, peer_id, last_activity_at)
-     VALUES (?, ?, 'direct', ?, ?, ?)`,
-    convStreamId,
-    workspaceId,
-    first,
-    second,
-    Date.now(),
+  store.insert(
+    "conversations",
+    {
+      id: convStreamId,
+      workspace_id: workspaceId,
+      kind: "direct",
+      owner_id: first,
+      peer_id: second,
+      last_activity_at: Date.now(),
+    },
+    "IGNORE",
   );
   return { convStreamId };
 };

@@ -45,23 +45,20 @@ export function addMessage(
   const body = withinDepth(message.body) as NewMessage["body"];
   const plainText = plainTextOf(body, author.kind === "agent");
   const { words, line, search_text } = textsOf(plainText, author.kind);
-  const row = store.get<MessageRow>(
-    `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
-       author_name, created_at, body, plain_text, words, line, search_text)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
-    message.id ?? randomUUID(),
-    conversation.id,
-    threadRootId,
-    author.kind,
-    author.id,
-    author.name,
-    now,
-    JSON.stringify(body),
-    plainText,
+  const row = store.insert<MessageRow>("messages", {
+    id: message.id ?? randomUUID(),
+    conversation_id: conversation.id,
+    thread_root_id: threadRootId,
+    author_kind: author.kind,
+    author_id: author.id,
+    author_name: author.name,
+    created_at: now,
+    body: JSON.stringify(body),
+    plain_text: plainText,
     words,
     line,
     search_text,
-  ) as MessageRow;
+  }) as MessageRow;
   // That somebody joined has no words: lists go on showing the last ones.
   const isPreview = threadRootId === null && (author.kind !== "system" || plainText !== "");
   store.run(

@@ -39,21 +39,19 @@ export function post(
   message: Outgoing,
   refusal: CoreError | null,
 ): void {
-  store.run(
-    `INSERT INTO outbox (local_id, account_id, conversation_id, stream_id, request, error, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    message.id,
-    account.id,
-    conversation.id,
-    streamId,
-    JSON.stringify(message),
-    JSON.stringify(refusal),
-    Date.now(),
-  );
+  store.insert("outbox", {
+    local_id: message.id,
+    account_id: account.id,
+    conversation_id: conversation.id,
+    stream_id: streamId,
+    request: JSON.stringify(message),
+    error: JSON.stringify(refusal),
+    created_at: Date.now(),
+  });
 }
 
 export function isPosted(store: Store, localId: string): boolean {
-  return store.value("SELECT 1 FROM outbox WHERE local_id = ?", localId) !== undefined;
+  return store.has("SELECT 1 FROM outbox WHERE local_id = ?", localId);
 }
 
 const nextIn = (store: Store, accountId: string, streamId: string) =>

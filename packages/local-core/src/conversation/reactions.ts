@@ -39,13 +39,12 @@ export const toggleReaction: Command<"conv.toggleReaction"> = (
     );
     if (kinds.length >= MOST_KINDS && kinds.every((kind) => kind.emoji !== plainEmoji(emoji)))
       fail("validation", "invalid_argument", "The message has enough different reactions");
-    store.run(
-      "INSERT INTO reactions (message_id, account_id, emoji, created_at) VALUES (?, ?, ?, ?)",
-      messageId,
-      account.id,
+    store.insert("reactions", {
+      message_id: messageId,
+      account_id: account.id,
       emoji,
-      Date.now(),
-    );
+      created_at: Date.now(),
+    });
   }
   tellChangedMessage(store, conversation, messageId, changes);
 };

@@ -107,7 +107,7 @@ function wentElsewhere(
   { streamId, conversation, threadRootId }: ConversationPlace,
   args: Arguments,
 ): boolean {
-  const sent = store.value(
+  return store.has(
     `SELECT 1 FROM drafts d JOIN messages m ON m.conversation_id = @conversationId
        AND m.thread_root_id IS @threadRootId AND m.author_id = d.account_key
        AND m.created_at >= d.saved_at
@@ -124,7 +124,6 @@ function wentElsewhere(
       content: text(args, "content"),
     },
   );
-  return sent !== undefined;
 }
 
 export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (

@@ -93,20 +93,18 @@ export class StagedFiles {
     size: number,
     key: string = randomUUID(),
   ) {
-    return this.#store.get<StagedFile>(
-      `INSERT INTO staged_files (key, account_key, workspace_id, conversation_id, stream_id, name,
-         mime_type, size, status, source_path)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'uploading', ?) RETURNING *`,
+    return this.#store.insert<StagedFile>("staged_files", {
       key,
-      accountKey,
-      workspaceId,
-      containingConversation(streamId),
-      streamId,
-      safeName(text(source, "name")),
-      kindFrom(optionalText(source, "mimeType")),
+      account_key: accountKey,
+      workspace_id: workspaceId,
+      conversation_id: containingConversation(streamId),
+      stream_id: streamId,
+      name: safeName(text(source, "name")),
+      mime_type: kindFrom(optionalText(source, "mimeType")),
       size,
-      optionalText(source, "localPath"),
-    ) as StagedFile;
+      status: "uploading",
+      source_path: optionalText(source, "localPath"),
+    }) as StagedFile;
   }
 
   /** One after the other, as each waits for the disk. Others have their turn in between. */

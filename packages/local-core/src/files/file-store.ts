@@ -145,19 +145,16 @@ export class FileStore {
 
   #add(key: string, file: NewFile, size: number): FileRow {
     try {
-      return this.#store.get<FileRow>(
-        `INSERT INTO files
-           (key, workspace_id, conversation_id, account_id, name, mime_type, size, created_at)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+      return this.#store.insert<FileRow>("files", {
         key,
-        file.workspaceId,
-        file.conversationId,
-        file.accountId,
-        safeName(file.name),
-        file.mimeType,
+        workspace_id: file.workspaceId,
+        conversation_id: file.conversationId,
+        account_id: file.accountId,
+        name: safeName(file.name),
+        mime_type: file.mimeType,
         size,
-        Date.now(),
-      ) as FileRow;
+        created_at: Date.now(),
+      }) as FileRow;
     } catch (error) {
       this.clear(key);
       throw error;

@@ -41,11 +41,11 @@ function groupToChange(request: WebRequest<"id">): GroupRow {
 
 /** Whose agent works on a computer of theirs decides in which of their groups it answers. */
 const isOnOwnComputer = ({ store, account }: Call, agentId: string): boolean =>
-  store.value(
+  store.has(
     "SELECT 1 FROM agents WHERE id = ? AND created_by = ? AND program IS NOT NULL",
     agentId,
     account.id,
-  ) !== undefined;
+  );
 
 /** All who see the group, and whoever no longer does. */
 function tell(

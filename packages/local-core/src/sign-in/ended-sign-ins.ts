@@ -15,6 +15,6 @@ export function endByPerson(store: Store, handles: readonly string[]): void {
 
 /** By its handle, or by the hash of what its application shows. */
 export const wasEnded = (store: Store, signIn: string): boolean =>
-  store.value("SELECT 1 FROM ended_sign_ins WHERE handle = @signIn OR secret = @signIn", {
+  store.has("SELECT 1 FROM ended_sign_ins WHERE handle = @signIn OR secret = @signIn", {
     signIn,
-  }) !== undefined;
+  });

@@ -46,17 +46,15 @@ export function enter(
     inviteCode,
   ) as AccountRow;
   if (language) keepLanguage(core.store, account.id, language);
-  core.store.run(
-    `INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at, secret, address)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    randomUUID(),
-    account.id,
+  core.store.insert("sign_ins", {
+    handle: randomUUID(),
+    account_id: account.id,
     device,
-    now,
-    now,
-    secret ?? null,
-    address ?? null,
-  );
+    started_at: now,
+    seen_at: now,
+    secret: secret ?? null,
+    address: address ?? null,
+  });
   accept(core, account, inviteCode, changes);
   // Without an invitation, whoever runs the service vouches for a newcomer.
   const isVouchedFor = account.id === newId && inviteCode === null;

@@ -104,6 +104,11 @@ export class Store {
     return row && Object.values(row)[0];
   }
 
+  /** Whether there is any row. */
+  has(sql: string, ...values: Bound[]): boolean {
+    return this.get(sql, ...values) !== undefined;
+  }
+
   /** The first column of all rows. */
   values<T extends string | number | null>(sql: string, ...values: Bound[]): T[] {
     return this.all<Record<string, T>>(sql, ...values).map((row) => Object.values(row)[0] as T);
@@ -112,8 +117,27 @@ export class Store {
   /** Returns how many rows were changed. */
   run(sql: string, ...values: Bound[]): number {
     const { changes } = this.#statement(sql).run(...values);
-    if (changes > 0) this.#emptying ??= setTimeout(() => this.#emptyLog(), EMPTY_MS).unref();
+    if (changes > 0) this.#emptyLater();
     return changes;
+  }
+
+  /** Gives the row as it is stored. Undefined where there was one with its key, and is to stay. */
+  insert<Row>(
+    table: string,
+    row: Readonly<Record<string, string | number | null>>,
+    otherwise: "ABORT" | "IGNORE" | "REPLACE" = "ABORT",
+  ): Row | undefined {
+    const columns = Object.keys(row);
+    const values = columns.map((column) => `@${column}`);
+    this.#emptyLater();
+    return this.get<Row>(
+      `INSERT OR ${otherwise} INTO ${table} (${columns}) VALUES (${values}) RETURNING *`,
+      row,
+    );
+  }
+
+  #emptyLater(): void {
+    this.#emptying ??= setTimeout(() => this.#emptyLog(), EMPTY_MS).unref();
   }
 
   /** What was written over or deleted stands in the log beside the store until that is emptied. */

@@ -124,8 +124,7 @@ function folderOf(store: Store, lent: Lent, order: WorkOrder, name: string): str
   const wanted =
     name === OWN_CIRCLE ? order.agentName : `${order.agentName} - ${order.askedInName ?? ""}`;
   // One that was deleted by hand is still its circle's.
-  const isTaken = (path: string) =>
-    store.value("SELECT 1 FROM lent_circles WHERE folder = ?", path) === 1;
+  const isTaken = (path: string) => store.has("SELECT 1 FROM lent_circles WHERE folder = ?", path);
   const folder = freeFolder(lent.folder, wanted, isTaken);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   store.run("INSERT INTO lent_circles VALUES (?, ?, ?, ?)", lent.id, order.agentId, name, folder);

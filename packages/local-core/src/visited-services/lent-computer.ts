@@ -192,13 +192,15 @@ export class LentComputer {
       });
     const workspace = currentShell?.workspaces.find((one) => one.id === workspaceId)?.name ?? "";
     core.setState(this.#takenBack + id, null);
-    core.store.run(
-      `INSERT OR REPLACE INTO lent_computers (id, account_key, workspace_id, folder)
-       VALUES (?, ?, ?, ?)`,
-      id,
-      row.key,
-      workspaceId,
-      freeFolder(agentsHome(), workspace),
+    core.store.insert(
+      "lent_computers",
+      {
+        id,
+        account_key: row.key,
+        workspace_id: workspaceId,
+        folder: freeFolder(agentsHome(), workspace),
+      },
+      "REPLACE",
     );
     core.programs.lookAgain();
     await this.follow();

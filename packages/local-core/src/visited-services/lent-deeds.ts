@@ -24,17 +24,15 @@ export function subjectOf({ tool, input }: Pick<ComputerWish, "tool" | "input">)
 }
 
 export function noteDeed(store: Store, asker: Asker, wish: ComputerWish): void {
-  store.run(
-    `INSERT INTO lent_deeds (computer_id, agent, tool, what, asked_by, asked_in, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    asker.computerId,
-    asker.agentName,
-    wish.tool,
-    cutText(subjectOf(wish), LONGEST),
-    asker.askedBy ?? "",
-    asker.askedInName ?? "",
-    Date.now(),
-  );
+  store.insert("lent_deeds", {
+    computer_id: asker.computerId,
+    agent: asker.agentName,
+    tool: wish.tool,
+    what: cutText(subjectOf(wish), LONGEST),
+    asked_by: asker.askedBy ?? "",
+    asked_in: asker.askedInName ?? "",
+    created_at: Date.now(),
+  });
   store.run(
     `DELETE FROM lent_deeds WHERE computer_id = @computer AND id <= (
        SELECT id FROM lent_deeds WHERE computer_id = @computer ORDER BY id DESC LIMIT 1 OFFSET @most)`,

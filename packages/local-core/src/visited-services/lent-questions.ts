@@ -165,18 +165,19 @@ export class LentQuestions {
     if (remember !== "same" || same === undefined)
       fail("validation", "invalid_argument", "This can only be allowed once");
     const isForAll = holderOf(asker, wish) === "";
-    this.#core.store.run(
-      `INSERT OR IGNORE INTO lent_yeses
-         (id, computer_id, agent_id, agent, circle, title, wish, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-      randomUUID(),
-      asker.computerId,
-      holderOf(asker, wish),
-      isForAll ? "" : asker.agentName,
-      asker.circle,
-      asker.askedInName ?? "",
-      same,
-      Date.now(),
+    this.#core.store.insert(
+      "lent_yeses",
+      {
+        id: randomUUID(),
+        computer_id: asker.computerId,
+        agent_id: holderOf(asker, wish),
+        agent: isForAll ? "" : asker.agentName,
+        circle: asker.circle,
+        title: asker.askedInName ?? "",
+        wish: same,
+        created_at: Date.now(),
+      },
+      "IGNORE",
     );
   }
 

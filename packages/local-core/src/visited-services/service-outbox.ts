@@ -61,12 +61,15 @@ export class ServiceOutbox {
     };
     // The service refuses a message whose files aren't there, unless it has the message already.
     const attachmentIds = this.#staged.hand(place, files, messageId);
-    this.#store.run(
-      "INSERT OR IGNORE INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
-      messageId,
-      this.#accountKey,
-      streamId,
-      JSON.stringify({ ...message, messageId, attachmentIds }),
+    this.#store.insert(
+      "posts",
+      {
+        id: messageId,
+        account_key: this.#accountKey,
+        stream_id: streamId,
+        request: JSON.stringify({ ...message, messageId, attachmentIds }),
+      },
+      "IGNORE",
     );
   }
 

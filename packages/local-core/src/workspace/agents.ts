@@ -112,29 +112,25 @@ export interface NewAgentRow {
 }
 
 export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow): AgentRow {
-  return store.get<AgentRow>(
-    `INSERT INTO agents (id, workspace_id, callsign, tagline, description, greeting,
-       starter_prompts, avatar, model, thinking_level, script, computer_id, program, folder,
-       system_owned, created_by, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
-    randomUUID(),
-    workspaceId,
-    agent.callsign,
-    agent.tagline,
-    agent.description,
-    agent.greeting ?? null,
-    JSON.stringify(agent.starterPrompts ?? []),
-    toStored(agent.avatar),
-    agent.model ?? null,
-    agent.thinkingLevel ?? null,
-    agent.script,
-    agent.place?.computerId ?? null,
-    agent.place?.program ?? null,
-    agent.place?.folder ?? null,
-    Number(agent.systemOwned ?? false),
-    agent.createdBy,
-    agent.now,
-  ) as AgentRow;
+  return store.insert<AgentRow>("agents", {
+    id: randomUUID(),
+    workspace_id: workspaceId,
+    callsign: agent.callsign,
+    tagline: agent.tagline,
+    description: agent.description,
+    greeting: agent.greeting ?? null,
+    starter_prompts: JSON.stringify(agent.starterPrompts ?? []),
+    avatar: toStored(agent.avatar),
+    model: agent.model ?? null,
+    thinking_level: agent.thinkingLevel ?? null,
+    script: agent.script,
+    computer_id: agent.place?.computerId ?? null,
+    program: agent.place?.program ?? null,
+    folder: agent.place?.folder ?? null,
+    system_owned: Number(agent.systemOwned ?? false),
+    created_by: agent.createdBy,
+    created_at: agent.now,
+  }) as AgentRow;
 }
 
 const faceColors = ["purple", "mint", "coral", "cyan", "blue", "yellow", "pink", "orange"];

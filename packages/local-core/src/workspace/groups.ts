@@ -21,14 +21,13 @@ export function groupSeenBy(store: Store, id: string, accountId: string): GroupR
 export function leadsGroup(store: Store, group: GroupRow, accountId: string): boolean {
   if (group.created_by === accountId || leads(roleIn(store, group.workspace_id, accountId)))
     return true;
-  const leader = store.value(
+  return !store.has(
     `SELECT 1 FROM participants p JOIN members m ON m.account_id = p.account_id
      WHERE p.conversation_id = ? AND m.workspace_id = ? AND (m.account_id = ? OR m.role <> 'member')`,
     `group:${group.id}`,
     group.workspace_id,
     group.created_by,
   );
-  return leader === undefined;
 }
 
 /** Whether nobody would be left to enter the group without this person. */
@@ -51,25 +50,22 @@ export interface NewGroupRow {
 
 export function addGroup(store: Store, group: NewGroupRow): GroupRow {
   const id = randomUUID();
-  const row = store.get<GroupRow>(
-    `INSERT INTO groups (id, workspace_id, name, avatar, visibility, created_by, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+  const row = store.insert<GroupRow>("groups", {
     id,
-    group.workspaceId,
-    group.name,
-    toStored(group.avatar),
-    group.visibility,
-    group.createdBy,
-    group.now,
-  ) as GroupRow;
-  store.run(
-    `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
-     VALUES (?, ?, 'group', ?, ?)`,
-    `group:${id}`,
-    group.workspaceId,
-    id,
-    group.now,
-  );
+    workspace_id: group.workspaceId,
+    name: group.name,
+    avatar: toStored(group.avatar),
+    visibility: group.visibility,
+    created_by: group.createdBy,
+    created_at: group.now,
+  }) as GroupRow;
+  store.insert("conversations", {
+    id: `group:${id}`,
+    workspace_id: group.workspaceId,
+    kind: "group",
+    group_id: id,
+    last_activity_at: group.now,
+  });
   return row;
 }
 

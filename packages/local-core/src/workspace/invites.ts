@@ -113,11 +113,10 @@ export function joinByCode(
   if (joined > 0 || isNewInGroup)
     store.run("UPDATE invites SET used_count = used_count + 1 WHERE id = ?", id);
   if (joined > 0)
-    store.run(
-      "INSERT OR IGNORE INTO invite_joins (invite_id, account_id, joined_at) VALUES (?, ?, ?)",
-      id,
-      accountId,
-      now,
+    store.insert(
+      "invite_joins",
+      { invite_id: id, account_id: accountId, joined_at: now },
+      "IGNORE",
     );
   changes.lists(
     `/api/app/workspaces/${workspaceId}/invites`,
@@ -193,19 +192,16 @@ export interface InviteTerms {
 export function addInvite(store: Store, terms: InviteTerms): WorkspaceInvite {
   const id = randomUUID();
   const now = Date.now();
-  store.run(
-    `INSERT INTO invites (id, workspace_id, code, group_id, max_uses, expires_at, created_by, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+  store.insert("invites", {
     id,
-    terms.workspaceId,
-    // 120 random bits, and short enough to be typed.
-    randomBytes(15).toString("base64url"),
-    terms.groupId,
-    terms.maxUses,
-    terms.hours === null ? null : now + terms.hours * 3_600_000,
-    terms.createdBy,
-    now,
-  );
+    workspace_id: terms.workspaceId, // 120 random bits, and short enough to be typed.
+    code: randomBytes(15).toString("base64url"),
+    group_id: terms.groupId,
+    max_uses: terms.maxUses,
+    expires_at: terms.hours === null ? null : now + terms.hours * 3_600_000,
+    created_by: terms.createdBy,
+    created_at: now,
+  });
   return store.get<WorkspaceInvite>(
     `SELECT ${inviteFields} FROM ${inviteTables} WHERE i.id = ?`,
     id,

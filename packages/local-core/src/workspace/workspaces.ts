@@ -7,13 +7,13 @@ import { shellOf, workspacesOf } from "./shell.ts";
 
 export function addWorkspace(store: Store, name: string, ownerId: string, now: number): string {
   const id = randomUUID();
-  store.run("INSERT INTO workspaces (id, name, created_at) VALUES (?, ?, ?)", id, name, now);
-  store.run(
-    "INSERT INTO members (workspace_id, account_id, role, created_at) VALUES (?, ?, 'owner', ?)",
-    id,
-    ownerId,
-    now,
-  );
+  store.insert("workspaces", { id, name, created_at: now });
+  store.insert("members", {
+    workspace_id: id,
+    account_id: ownerId,
+    role: "owner",
+    created_at: now,
+  });
   return id;
 }
 
