@@ -1,19 +1,12 @@
 // Why a server could not be connected or used. The codes are those of the core's table.
 
+import type { ServerTrouble } from "@orvane/protocol/web-routes";
+
 export type ConnectorFailureCode =
+  | ServerTrouble
   | "connector_not_found"
   | "connector_reauth_required"
   | "connector_link_expired"
-  | "connector_server_url_invalid"
-  | "connector_server_not_public"
-  | "connector_server_unreachable"
-  | "connector_server_not_mcp"
-  | "connector_server_auth_unsupported"
-  | "connector_server_registration_unsupported"
-  | "connector_server_registration_failed"
-  /** The person was led on to somebody else's sign-in page. */
-  | "connector_server_led_on"
-  | "connector_server_limit"
   /** The server wants rights that its person didn't give it. */
   | "connector_access_missing"
   /** What was allowed is no longer what the server offers under that name. */

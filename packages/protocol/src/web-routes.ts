@@ -69,9 +69,8 @@ interface Route {
   readonly errors?: string;
 }
 
-/** Why a server could not be connected. */
-type ConnectionErrors =
-  | "connector_failed"
+/** What is wrong with a server that somebody wants to connect. */
+export type ServerTrouble =
   | "connector_server_url_invalid"
   | "connector_server_not_public"
   | "connector_server_unreachable"
@@ -79,8 +78,10 @@ type ConnectionErrors =
   | "connector_server_auth_unsupported"
   | "connector_server_registration_unsupported"
   | "connector_server_registration_failed"
+  /** The person was led on to somebody else's sign-in page. */
   | "connector_server_led_on"
   | "connector_server_limit";
+type ConnectionErrors = ServerTrouble | "connector_failed";
 
 type Routes<Table extends Record<string, Route>> = Table;
 

@@ -18,7 +18,7 @@ import type {
   ConnectionReason,
   ConnectionWish,
 } from "@orvane/protocol/records/connectors";
-import type { Done } from "@orvane/protocol/web-routes";
+import type { Done, ServerTrouble } from "@orvane/protocol/web-routes";
 import type { Call } from "../call.ts";
 import { fail } from "../failure.ts";
 import { type Given, optionalText, text, texts, wholeNumber } from "../input.ts";
@@ -151,7 +151,6 @@ function noteFailed({ call, fields }: Asked<ConnectionReason>, reason: string): 
   core.attempt(() => core.change((changes) => failRequest(core, row.id, reason, changes)));
 }
 
-type ServerTrouble = Extract<ConnectorFailureCode, `connector_server_${string}`>;
 const isServerTrouble = (code: ConnectorFailureCode): code is ServerTrouble =>
   code.startsWith("connector_server_");
 
