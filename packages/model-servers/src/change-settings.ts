@@ -8,13 +8,17 @@ import { type ServerSettings, serverIn } from "./settings.ts";
 /** Nobody can say what would be lost. It tells no more: what a parser says quotes the file. */
 export class UnreadableSettings extends Error {}
 
-/** One that is in the file already gets the new key. */
-export function writeServer(path: string, { name, url, key }: ServerSettings): void {
+/** One that is in the file already gets the new key, and is whose that key is. */
+export function writeServer(
+  path: string,
+  { name, url, key }: ServerSettings,
+  lentBy: string | undefined,
+): void {
   changeServers(path, (listed) => {
     const at = listed.findIndex((entry) => serverIn(entry)?.url === url);
     const known = at < 0 ? { name, url } : fieldsOf(listed[at]);
     // What is undefined isn't written.
-    const lent = { ...known, key: key ?? undefined };
+    const lent = { ...known, key: key ?? undefined, lent_by: lentBy };
     return at < 0 ? [...listed, lent] : listed.with(at, lent);
   });
 }
@@ -27,6 +31,9 @@ export function strikeServer(path: string, { name, url }: Pick<ServerSettings, "
     }),
   );
 }
+
+export const strikeServersOf = (path: string, lentBy: string): void =>
+  changeServers(path, (listed) => listed.filter((entry) => fieldsOf(entry).lent_by !== lentBy));
 
 function changeServers(
   path: string,

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
-import { strikeServer, writeServer } from "./change-settings.ts";
+import { strikeServer, strikeServersOf, writeServer } from "./change-settings.ts";
 import type { Refusals } from "./converse.ts";
 import { listModels, localServers, type ServerModels, tryServer } from "./find-servers.ts";
 import {
@@ -141,13 +141,13 @@ export class ModelServers {
    * Writes a server into the file once it has answered, and says what is wrong with it otherwise.
    * Throws `UnreadableSettings`, or why the file can't be written.
    */
-  async lend(given: ServerSettings): Promise<ServerTrouble["kind"] | undefined> {
+  async lend(given: ServerSettings, lentBy?: string): Promise<ServerTrouble["kind"] | undefined> {
     const server = serverIn(given);
     if (!server || server.trouble) return server?.trouble ?? "no_address";
     if (!this.#isTrusted(server)) return "unreachable";
     const found = await tryServer(server);
     if (typeof found === "string") return found;
-    writeServer(this.path, found);
+    writeServer(this.path, found, lentBy);
     await this.refresh();
     return undefined;
   }
@@ -156,6 +156,12 @@ export class ModelServers {
   async takeBack(server: Pick<ServerSettings, "name" | "url">): Promise<void> {
     strikeServer(this.path, server);
     await this.refresh();
+  }
+
+  /** Who lent them is gone, and pays for nobody any more. */
+  forgetThoseOf(lentBy: string): void {
+    if (this.#readSettings().inFile.length > 0) strikeServersOf(this.path, lentBy);
+    void this.refresh();
   }
 
   /** Nobody is left who would know of them, or of their keys. */

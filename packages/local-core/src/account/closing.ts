@@ -34,7 +34,8 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
     withdrawOrphans(core);
     stopUnwanted(core);
     // At a service, they are lent by whoever runs it.
-    if (isLast && !core.config.isShared) core.models.forgetAll();
+    if (core.config.isShared) return;
+    core.attempt(() => (isLast ? core.models.forgetAll() : core.models.forgetThoseOf(id)));
   });
 }
 

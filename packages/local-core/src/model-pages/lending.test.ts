@@ -9,6 +9,7 @@ import {
 import type { ModelCatalogue } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
@@ -34,6 +35,10 @@ const submit = async (page: string, fields: Record<string, string>) =>
   (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
 const lend = (page: string, more: Record<string, string> = {}) =>
   submit(page, { service: "own", address: server.url, key: KEY, ...more });
+const keyOf = async (name: string) => {
+  const accounts = await core.get<BootstrapData["accounts"]>("auth.getAccounts");
+  return accounts.find((one) => one.name === name)?.account_key;
+};
 const inFile = () => JSON.parse(readFileSync(file, "utf8"));
 const typedIn = (html: string, field: string) =>
   new RegExp(`name="${field}"[^>]* value="([^"]*)"`).exec(html)?.[1] ?? "";
@@ -136,7 +141,8 @@ test("what people wrote into the file stays, and the same server is lent once", 
   writeFileSync(file, JSON.stringify({ servers: [far], prices, note: "Ours" }));
   const [one, other] = [await openPage(), await openPage()];
   await Promise.all([lend(one), lend(other), lend(one)]);
-  const ours = { name: new URL(server.url).host, url: server.url, key: KEY };
+  const lentBy = { lent_by: expect.any(String) };
+  const ours = { name: new URL(server.url).host, url: server.url, key: KEY, ...lentBy };
   expect(inFile()).toEqual({ servers: [far, ours], prices, note: "Ours" });
   expect(await (await fetch(one)).text()).toContain("far");
   await submit(other, { do: "take_back", name: "far", url: far.url });
@@ -182,6 +188,19 @@ test("a page elsewhere can't lend a model, even if its maker knows the address",
   const headers = { "sec-fetch-site": "cross-site" };
   expect((await fetch(page, { method: "POST", body, headers })).status).toBe(403);
   expect(existsSync(file)).toBe(false);
+});
+
+test("whoever deletes their account pays for nobody else's answers", async () => {
+  await core.signIn("a@x.y", "Ann");
+  await lend(await openPage());
+  await core.signIn("b@x.y", "Ben");
+  writeFileSync(
+    file,
+    JSON.stringify({ servers: [...inFile().servers, { url: "https://x.y/v1" }] }),
+  );
+  await core.run("auth.useAccount", { accountKey: await keyOf("Ann") });
+  await core.call("DELETE", "/api/app/me");
+  expect(inFile().servers).toEqual([{ url: "https://x.y/v1" }]);
 });
 
 test("who comes after somebody who lent a model reads where their words go, and gets none of a deleted account", async () => {

@@ -10,6 +10,8 @@ import { expiredPage, type LendingNote, modelPage, OWN, type Typed } from "./pag
 import { addressOf, serviceAt, serviceNamed } from "./typed-server.ts";
 
 interface Visit {
+  /** Whoever lends a model here pays for it. */
+  readonly accountKey: string;
   /**
    * Keys that were typed, by what stands for them in the field when the page is shown again: no
    * page gives a key back.
@@ -20,8 +22,8 @@ interface Visit {
 export const openModelPage: LastingCommand<
   "host.openModelPage",
   { modelPages: ModelPages }
-> = async ({ core }) => {
-  await core.modelPages.open();
+> = async ({ core, accountKey }) => {
+  await core.modelPages.open(accountKey);
 };
 
 export class ModelPages {
@@ -35,8 +37,8 @@ export class ModelPages {
     this.#core = core;
   }
 
-  open(): Promise<void> {
-    return this.#visits.begin("/models", { keys: new Map() });
+  open(accountKey: string): Promise<void> {
+    return this.#visits.begin("/models", { accountKey, keys: new Map() });
   }
 
   stop(): void {
@@ -65,7 +67,11 @@ export class ModelPages {
     return { note: "refused_key", typed: { service, address: refused.url, key: "" } };
   }
 
-  async #lend(nonce: string, { keys }: Visit, form: URLSearchParams): Promise<PageAnswer> {
+  async #lend(
+    nonce: string,
+    { accountKey, keys }: Visit,
+    form: URLSearchParams,
+  ): Promise<PageAnswer> {
     const given = form.get("key") ?? "";
     const key = keys.get(given) ?? given.trim();
     const service = form.get("service") ?? "";
@@ -76,7 +82,7 @@ export class ModelPages {
     const problem =
       service === ""
         ? "no_service"
-        : await noteOfFailure(() => models.lend({ ...server, key: key || null }));
+        : await noteOfFailure(() => models.lend({ ...server, key: key || null }, accountKey));
     if (!problem) return this.#show(nonce, { note: "lent" });
     const standIn = key && oneTimeSecret();
     if (key) keys.set(standIn, key);
