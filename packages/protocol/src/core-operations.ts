@@ -238,7 +238,12 @@ export type CoreCommands = Operations<{
     params: OutgoingMessage;
     /** The names that files from another computer have by now. */
     answer: { readonly files?: readonly string[] };
-    errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
+    errors:
+      | "too_many_attachments"
+      | "empty_message"
+      | "message_too_long"
+      | "agent_archived"
+      | "sent_elsewhere";
   };
   /** Called for a question whose answer failed: the latest one, where none is named. */
   "conv.answerAgain": {

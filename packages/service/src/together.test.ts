@@ -527,21 +527,44 @@ test("words that were sent in a train, and then from the other computer, arrive 
   await train.run("conv.saveDraft", { ...place, text: "I'm late", entities: [] });
   await home.until(async () => (await draft(home))?.text === "I'm late");
   const { link } = train.core.services?.active ?? {};
-  const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
-  link?.renew();
-  await train.until(() => link?.state !== "connected");
+  const cut = async () => {
+    const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
+    link?.renew();
+    await train.until(() => link?.state !== "connected");
+    return () => {
+      connect.mockRestore();
+      link?.connect();
+    };
+  };
+  const leaveTunnel = await cut();
   await send(train, "I'm late");
   await send(train, "Start without me");
   await send(home, "I'm late");
   await settled(home, place);
-  connect.mockRestore();
-  link?.connect();
+  leaveTunnel();
   await settled(train, place);
   expect((await contents(home, place)).said).toEqual(["I'm late", "Start without me"]);
   // The same words may be meant twice.
   await send(train, "I'm late");
   await settled(train, place);
   expect((await contents(home, place)).said).toHaveLength(3);
+
+  // Where others took their place, they don't come behind these unasked.
+  await train.run("conv.saveDraft", { ...place, text: "At nine", entities: [] });
+  await home.until(async () => (await draft(home))?.text === "At nine");
+  const leaveNextTunnel = await cut();
+  await send(train, "At nine");
+  await send(home, "At ten");
+  await settled(home, place);
+  leaveNextTunnel();
+  const waiting = async () => (await train.get<GroupSnapshot>("conv.open", place)).outbox;
+  await train.until(async () => (await waiting())[0]?.status === "failed");
+  const [{ local_id: localId, error } = {}] = await waiting();
+  expect(error?.code).toBe("sent_elsewhere");
+  expect((await contents(home, place)).said.at(-1)).toBe("At ten");
+  await train.run("conv.retryOutbox", { ...place, localId });
+  await settled(train, place);
+  expect((await contents(home, place)).said.at(-1)).toBe("At nine");
 });
 
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {

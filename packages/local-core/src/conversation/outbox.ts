@@ -50,10 +50,6 @@ export function post(
   });
 }
 
-export function isPosted(store: Store, localId: string): boolean {
-  return store.has("SELECT 1 FROM outbox WHERE local_id = ?", localId);
-}
-
 const nextIn = (store: Store, accountId: string, streamId: string) =>
   store.get<OutboxRow>(
     `SELECT * FROM outbox WHERE account_id = ? AND stream_id = ? AND error = '${WAITING}'

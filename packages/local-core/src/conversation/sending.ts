@@ -11,7 +11,7 @@ import type { Turns } from "../teammates/turns.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import type { Outgoing } from "./delivery.ts";
 import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
-import { deliverNext, isPosted, post, type Sending } from "./outbox.ts";
+import { deliverNext, post, type Sending } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
 export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (call, args) => {
@@ -50,7 +50,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (c
         keepDraft(call, place, { ...args, text: "", entities: [], quote: null, replyTo: null });
       tellDraft(call, place, changes);
       if (!refusal) while (deliverNext(core, account.id, place, changes, id));
-      if (isPosted(store, id))
+      if (store.has("SELECT 1 FROM outbox WHERE local_id = ?", id))
         changes.outbox(account.id, place.streamId, place.conversation.workspace_id);
       return true;
     });
@@ -100,20 +100,21 @@ function isKnown({ store, account }: Call, id: string): boolean {
 
 /**
  * Whoever sends a draft without a connection finds it at their other computers, as if it were still to
- * be sent. From there it may have gone first, word for word.
+ * be sent. From there it may have gone first, word for word. Where other words went in its place, only
+ * its person knows whether these are still to go.
  */
 function wentElsewhere(
   { store, account, caller }: Call,
   { streamId, conversation, threadRootId }: ConversationPlace,
   args: Arguments,
 ): boolean {
-  return store.has(
-    `SELECT 1 FROM drafts d JOIN messages m ON m.conversation_id = @conversationId
+  const sent = store.values<number | null>(
+    `SELECT coalesce(m.body ->> '$.content', m.body ->> '$.blocks[0].text') = @content
+     FROM drafts d JOIN messages m ON m.conversation_id = @conversationId
        AND m.thread_root_id IS @threadRootId AND m.author_id = d.account_key
        AND m.created_at >= d.saved_at
      WHERE d.account_key = @accountKey AND d.stream_id = @streamId AND d.computer = @computer
-       AND d.version = @version AND d.draft = 'null'
-       AND coalesce(m.body ->> '$.content', m.body ->> '$.blocks[0].text') = @content`,
+       AND d.version = @version AND d.draft = 'null'`,
     {
       conversationId: conversation.id,
       threadRootId,
@@ -124,6 +125,9 @@ function wentElsewhere(
       content: text(args, "content"),
     },
   );
+  if (sent.length > 0 && !sent.includes(1))
+    fail("conflict", "sent_elsewhere", "Other words went in its place from another computer");
+  return sent.length > 0;
 }
 
 export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (

@@ -214,9 +214,10 @@ export class ServiceOutbox {
     this.#store.run(`DELETE FROM posts WHERE ${ABOUT}`, this.#accountKey, placeId, placeId);
   }
 
-  /** Tells whether it was one of these. */
+  /** Whatever was sent elsewhere meanwhile, it is to go. Tells whether it was one of these. */
   retry(id: string): boolean {
-    return this.#change("UPDATE posts SET error = NULL", id, () => this.#staged.retryOf(id));
+    const sql = "UPDATE posts SET error = NULL, request = json_remove(request, '$.draftVersion')";
+    return this.#change(sql, id, () => this.#staged.retryOf(id));
   }
 
   remove(id: string): boolean {

@@ -166,6 +166,8 @@ export const desktopEnglish = {
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",
+  "desktop.error.sent_elsewhere":
+    "You sent other words in its place from another computer. Try again to send these as well, or delete this message.",
   "desktop.error.service_full": "The service has no room left. Tell whoever runs it.",
   "desktop.error.signed_out": "You're signed out. Sign in again.",
   "desktop.error.timeout": "That took too long. Try again.",

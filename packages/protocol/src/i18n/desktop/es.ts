@@ -170,6 +170,8 @@ export const spanish: DesktopTranslation = {
   "desktop.error.generic": "Algo ha ido mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
+  "desktop.error.sent_elsewhere":
+    "Enviaste otro texto en su lugar desde otro equipo. Vuelve a intentarlo para enviar también este, o elimina este mensaje.",
   "desktop.error.service_full":
     "El servicio se ha quedado sin espacio. Avisa a quien lo administra.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",

@@ -172,6 +172,8 @@ export const japanese: DesktopTranslation = {
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "ログインの期限が切れました。もう一度ログインしてください。",
+  "desktop.error.sent_elsewhere":
+    "代わりに別の文章が、別のコンピューターから送信されています。これも送信する場合は再試行し、不要ならこのメッセージを削除してください。",
   "desktop.error.service_full": "サービスの空き容量がありません。管理者に知らせてください。",
   "desktop.error.signed_out": "ログアウトしています。もう一度ログインしてください。",
   "desktop.error.timeout": "時間がかかりすぎました。もう一度お試しください。",

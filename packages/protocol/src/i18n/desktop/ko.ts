@@ -163,6 +163,8 @@ export const korean: DesktopTranslation = {
   "desktop.error.generic": "문제가 발생했어요. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없어요. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었어요. 다시 로그인하세요.",
+  "desktop.error.sent_elsewhere":
+    "다른 컴퓨터에서 이 글 대신 다른 글을 보냈어요. 이 글도 보내려면 다시 시도하고, 아니면 이 메시지를 삭제하세요.",
   "desktop.error.service_full": "서비스에 남은 공간이 없어요. 운영하는 사람에게 알려 주세요.",
   "desktop.error.signed_out": "로그아웃되었어요. 다시 로그인하세요.",
   "desktop.error.timeout": "시간이 너무 오래 걸렸어요. 다시 시도하세요.",

@@ -172,6 +172,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",
+  "desktop.error.sent_elsewhere":
+    "Você enviou outro texto no lugar deste em outro computador. Tente de novo para enviar este também ou exclua esta mensagem.",
   "desktop.error.service_full": "O serviço ficou sem espaço. Avise quem o administra.",
   "desktop.error.signed_out": "Você saiu da conta. Entre novamente.",
   "desktop.error.timeout": "Demorou demais. Tente de novo.",

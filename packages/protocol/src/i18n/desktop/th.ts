@@ -151,6 +151,8 @@ export const thai: DesktopTranslation = {
   "desktop.error.generic": "เกิดข้อผิดพลาด ลองอีกครั้ง",
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",
   "desktop.error.reauth_required": "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้ง",
+  "desktop.error.sent_elsewhere":
+    "คุณส่งข้อความอื่นแทนจากคอมพิวเตอร์เครื่องอื่นแล้ว ลองอีกครั้งหากต้องการส่งข้อความนี้ด้วย หรือลบข้อความนี้",
   "desktop.error.service_full": "บริการไม่มีพื้นที่เหลือแล้ว โปรดแจ้งผู้ดูแล",
   "desktop.error.signed_out": "คุณออกจากระบบแล้ว ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.error.timeout": "ใช้เวลานานเกินไป ลองอีกครั้ง",

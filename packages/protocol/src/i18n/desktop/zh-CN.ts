@@ -148,6 +148,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.error.generic": "出了点问题。请重试。",
   "desktop.error.offline": "无法连接。请检查网络后重试。",
   "desktop.error.reauth_required": "登录已过期。请重新登录。",
+  "desktop.error.sent_elsewhere":
+    "你已从另一台电脑发送了其他内容代替。如果也要发送这条消息，请重试；否则请删除。",
   "desktop.error.service_full": "该服务的空间已用完。请告知其管理者。",
   "desktop.error.signed_out": "你已退出登录。请重新登录。",
   "desktop.error.timeout": "等待时间过长。请重试。",

@@ -149,6 +149,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.error.generic": "出了點問題。請再試。",
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",
   "desktop.error.reauth_required": "登入已過期。請重新登入。",
+  "desktop.error.sent_elsewhere":
+    "你已從另一部電腦傳送了其他內容代替。如要也傳送這則訊息，請重試；否則請刪除。",
   "desktop.error.service_full": "此服務的空間已用完。請通知其管理者。",
   "desktop.error.signed_out": "你已登出。請重新登入。",
   "desktop.error.timeout": "等待時間過長。請再試。",
