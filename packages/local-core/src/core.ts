@@ -283,7 +283,7 @@ export class LocalCore extends CoreBase {
 
   /** Undefined for one at a service. */
   #signedIn(key: string): AccountRow | undefined {
-    if (this.services?.has(key)) return undefined;
+    if (this.services?.find(key)) return undefined;
     const isKnown = this.store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", key);
     const account = isKnown ? accountById(this.store, key) : undefined;
     return account ?? fail("auth", "account_changed", "That account has left");
@@ -328,7 +328,7 @@ export class LocalCore extends CoreBase {
   windowFocused(windowId: string | null, caller = this.here): void {
     // Whoever comes back may have started a model program meanwhile.
     if (caller.isHere) void this.models.refresh();
-    caller.open.focus(windowId?.slice(0, LONGEST_WINDOW_ID) ?? null);
+    caller.open.focusedWindow = windowId?.slice(0, LONGEST_WINDOW_ID) ?? null;
     if (caller.isHere) this.services?.tellFocus();
     // Whoever unlocks the screen finds the window as they left it.
     if (caller.isHere && windowId !== null) this.services?.moveTo();

@@ -36,11 +36,11 @@ export function fillWorkspace(
   store.transaction(() => {
     for (let index = 0; index < groups; index += 1) {
       const group = addGroup(store, {
-        workspaceId,
+        workspace_id: workspaceId,
         name: `Group ${index}`,
         visibility: "public",
-        createdBy: ownerId,
-        now,
+        created_by: ownerId,
+        created_at: now,
       });
       const id = `group:${group.id}`;
       const root = say(id, id, `What group ${index} is about`, index);
@@ -49,8 +49,14 @@ export function fillWorkspace(
     }
     for (let index = 0; index < topics; index += 1) {
       const id = `session:topic-${index}`;
-      const agentId = agents[index % agents.length]?.id ?? "";
-      addSession(store, { id, workspaceId, ownerId, agentId, title: `Topic ${index}`, now });
+      addSession(store, {
+        id,
+        workspace_id: workspaceId,
+        owner_id: ownerId,
+        agent_id: agents[index % agents.length]?.id ?? "",
+        title: `Topic ${index}`,
+        last_activity_at: now,
+      });
       say(id, id, `What topic ${index} came to`, index);
     }
     // Nearly everything has been read.

@@ -72,7 +72,8 @@ export function fillHouse(core: LocalCore, size: number): House {
       });
     const group = (name: string, members: readonly string[]) => {
       const visibility = members.length === 0 ? "public" : "private";
-      const { id } = addGroup(store, { workspaceId, name, visibility, createdBy: ownerId, now });
+      const made = { created_by: ownerId, created_at: now };
+      const { id } = addGroup(store, { workspace_id: workspaceId, name, visibility, ...made });
       for (const member of members) addGroupMember(store, id, "user", member);
       say(`group:${id}`, members[0] ?? ownerId, `What ${name} is about`);
       return `group:${id}`;

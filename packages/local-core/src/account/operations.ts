@@ -117,7 +117,7 @@ export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) =>
 export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const leaving = leavingOf(call, args);
-  if (core.services?.has(leaving)) {
+  if (core.services?.find(leaving)) {
     if (flag(args, "keepsWayBack")) core.services.leave(leaving);
     else {
       core.services.remove(leaving);
@@ -143,7 +143,7 @@ export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes:
   endByPerson(store, signIns);
   changes.afterwards(() => core.leaveEnded());
   if (!caller.isHere) return;
-  core.files.forgetCopiesOf(accountId);
+  core.files.copies.forgetOf(accountId);
   core.services?.chooseNext(accountId, changes);
 }
 

@@ -39,13 +39,8 @@ export function linkOf(store: Store, workspaceId: string): LinkRow | undefined {
  */
 export const teammatesFolder = ({ folder }: LinkRow): string => join(folder, "Teammates");
 
-export function workspacesWithComputerOf({ store, account }: Pick<Call, "store" | "account">) {
-  const rows = store.all<Pick<LinkRow, "workspace_id">>(
-    "SELECT workspace_id FROM computers WHERE account_id = ?",
-    account.id,
-  );
-  return rows.map(({ workspace_id: workspaceId }) => workspaceId);
-}
+export const workspacesWithComputerOf = ({ store, account }: Pick<Call, "store" | "account">) =>
+  store.values<string>("SELECT workspace_id FROM computers WHERE account_id = ?", account.id);
 
 export function linkById({ store }: Pick<Call, "store">, id: string): LinkRow {
   return store.get<LinkRow>("SELECT * FROM computers WHERE id = ?", id) ?? notFound("The computer");

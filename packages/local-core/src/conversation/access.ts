@@ -36,22 +36,12 @@ export function findPlace(
       accountId,
     ) ?? notFound("The conversation");
   const place = placeIn(conversation, streamId);
-  if (place.threadRootId !== null && !mayBeginThread(store, conversation, place.threadRootId))
+  // Replies have no thread of their own: nobody would see what is said there.
+  const root =
+    "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ? AND thread_root_id IS NULL";
+  if (place.threadRootId !== null && !store.has(root, place.threadRootId, conversation.id))
     notFound("The thread");
   return place;
-}
-
-/** Replies have no thread of their own: nobody would see what is said there. */
-function mayBeginThread(
-  store: Store,
-  { id }: Pick<ConversationRow, "id">,
-  messageId: string,
-): boolean {
-  return store.has(
-    "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ? AND thread_root_id IS NULL",
-    messageId,
-    id,
-  );
 }
 
 export function holdsMessage(

@@ -5,6 +5,7 @@ import { createHash } from "node:crypto";
 import type { Command } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
 import { record, text } from "../input.ts";
+import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -24,7 +25,12 @@ export const prepareSession: Command<"conv.prepareSession"> = (
   if (!mayTalkTo(agent, account.id))
     fail("permission", "forbidden", "This agent works on somebody else's computer");
   const convStreamId = `session:${sessionId}`;
-  addSession(store, { id: convStreamId, workspaceId, ownerId: account.id, agentId: agent.id });
+  addSession(store, {
+    id: convStreamId,
+    workspace_id: workspaceId,
+    owner_id: account.id,
+    agent_id: agent.id,
+  });
   // Somebody else's session may have the id already.
   findPlace(store, workspaceId, convStreamId, account.id);
   // A new agent shows in the list from its first conversation.
@@ -32,31 +38,14 @@ export const prepareSession: Command<"conv.prepareSession"> = (
   return { convStreamId };
 };
 
-export interface NewSession {
-  readonly id: string;
-  readonly workspaceId: string;
-  readonly ownerId: string;
-  readonly agentId: string;
-  readonly title?: string;
-  readonly isExample?: boolean;
-  readonly now?: number;
-}
+type NeededOfSession = "id" | "workspace_id" | "owner_id" | "agent_id";
 
-export function addSession(store: Store, session: NewSession): void {
-  store.insert(
-    "conversations",
-    {
-      id: session.id,
-      workspace_id: session.workspaceId,
-      kind: "session",
-      owner_id: session.ownerId,
-      agent_id: session.agentId,
-      title: session.title ?? null,
-      is_example: Number(session.isExample ?? false),
-      last_activity_at: session.now ?? Date.now(),
-    },
-    "IGNORE",
-  );
+export function addSession(
+  store: Store,
+  session: Pick<ConversationRow, NeededOfSession> & Partial<ConversationRow>,
+): void {
+  const row = { kind: "session", last_activity_at: Date.now(), ...session };
+  store.insert("conversations", row, "IGNORE");
 }
 
 export const prepareDirect: Command<"conv.prepareDirect"> = ({ store, account }, args) => {

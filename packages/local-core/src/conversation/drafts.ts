@@ -54,10 +54,7 @@ export const getDraft: Query<"conv.getDraft", Needs> = (call, args) => {
   const own = caller.signIn;
   return {
     draft: latestDraft(store, account.id, streamId, { except: own }),
-    ...(own !== null && {
-      emptied: emptiedVersion(store, account.id, streamId, own),
-      changed_at: changedElsewhere(store, account.id, streamId, own),
-    }),
+    ...(own !== null && aboutOthers(store, account.id, streamId, own)),
     staged: core.staged.beside(account.id, streamId),
   };
 };
@@ -117,24 +114,17 @@ export function latestDraft(
   return { ...words, version, ...(computer !== own && { isElsewhere: true as const }) };
 }
 
-/** Which words of this computer are no longer there. */
-const emptiedVersion = (store: Store, accountKey: string, streamId: string, computer: string) =>
-  store.value<string>(
-    `SELECT version FROM drafts
-     WHERE account_key = ? AND stream_id = ? AND computer = ? AND draft = '${EMPTIED}'`,
-    accountKey,
-    streamId,
-    computer,
-  ) ?? null;
-
-const changedElsewhere = (store: Store, accountKey: string, streamId: string, computer: string) =>
-  store.value<number>(
-    `SELECT coalesce(max(saved_at), 0) FROM drafts
-     WHERE account_key = ? AND stream_id = ? AND computer <> ?`,
-    accountKey,
-    streamId,
-    computer,
-  ) ?? 0;
+/**
+ * For another computer: which words of its own are no longer there, and when those of others changed
+ * last.
+ */
+const aboutOthers = (store: Store, accountKey: string, streamId: string, computer: string) =>
+  store.get<{ readonly emptied: string | null; readonly changed_at: number }>(
+    `SELECT max(iif(computer = @computer AND draft = '${EMPTIED}', version, NULL)) AS emptied,
+       coalesce(max(iif(computer = @computer, 0, saved_at)), 0) AS changed_at
+     FROM drafts WHERE account_key = @accountKey AND stream_id = @streamId`,
+    { accountKey, streamId, computer },
+  );
 
 export const saveDraft: Command<"conv.saveDraft", Needs> = (call, args, changes) => {
   const { store, account } = call;
@@ -243,7 +233,10 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
   const said = writer && (isOwnLast ? own : saidBy(store, place, writer.page));
   // Whoever got no answer says it again.
   if (writer && (pageOf(said?.version)?.number ?? 0) >= writer.number) return false;
-  if (writer) noteSaid(store, place, writer.page, written);
+  if (writer) {
+    const told = { account_key: accountKey, stream_id: streamId, page: writer.page, version };
+    store.insert("said_drafts", { ...told, draft: JSON.stringify(written.draft) }, "REPLACE");
+  }
   const replaced = dropWords(store, accountKey, streamId, replaces, computer);
   const isBesideOthers =
     own !== undefined &&
@@ -278,21 +271,6 @@ const saidBy = (store: Store, { accountKey, streamId }: WritingPlace, page: stri
     accountKey,
     streamId,
     page,
-  );
-
-const noteSaid = (
-  store: Store,
-  { accountKey, streamId }: WritingPlace,
-  page: string,
-  { version, draft }: WrittenDraft,
-) =>
-  store.run(
-    "INSERT OR REPLACE INTO said_drafts VALUES (?, ?, ?, ?, ?)",
-    accountKey,
-    streamId,
-    page,
-    version,
-    JSON.stringify(draft),
   );
 
 /** The composer has it, and the inbox the beginning of its text. */

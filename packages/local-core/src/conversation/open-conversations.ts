@@ -15,7 +15,7 @@ interface Held extends Stretch {
 export class OpenConversations {
   /** What was opened last stands at the end. */
   readonly #held = new Map<string, Map<string, Held>>();
-  #focusedWindow: string | null = null;
+  focusedWindow: string | null = null;
   /** The person did something at another computer since. */
   isLeft = false;
 
@@ -71,19 +71,11 @@ export class OpenConversations {
 
   closeWindow(windowId: string): void {
     this.#held.delete(windowId);
-    if (this.#focusedWindow === windowId) this.#focusedWindow = null;
+    if (this.focusedWindow === windowId) this.focusedWindow = null;
   }
 
   letGo(): void {
     this.#held.clear();
-  }
-
-  get focused(): string | null {
-    return this.#focusedWindow;
-  }
-
-  focus(windowId: string | null): void {
-    this.#focusedWindow = windowId;
   }
 
   /** The conversations that are open in any window. */
@@ -101,7 +93,7 @@ export class OpenConversations {
 
   /** Whoever looks at what was said long ago doesn't see what comes. */
   inFront(): ReadonlySet<string> {
-    const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
+    const window = this.focusedWindow === null ? undefined : this.#held.get(this.focusedWindow);
     const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
     return new Set(current.map(([id]) => containingConversation(id)));
   }

@@ -3,6 +3,7 @@
 import type { Changes } from "../changes.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { conversationById } from "./access.ts";
 
 /** Only those who take part in a conversation can have read it. */
 export function markRead(
@@ -23,10 +24,7 @@ export function markRead(
     accountId,
   );
   if (marked === 0) return;
-  const { workspace_id, kind, last_seq } = store.get<ConversationRow>(
-    "SELECT * FROM conversations WHERE id = ?",
-    conversationId,
-  ) as ConversationRow;
+  const { workspace_id, kind, last_seq } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
   if (last_seq <= upToSeq) changes.noticesOver([accountId], workspace_id, conversationId);
 }
@@ -44,10 +42,7 @@ export function takeBackRead(
     { seq, accountId, conversationId },
   );
   if (taken === 0) return;
-  const { workspace_id, kind } = store.get<ConversationRow>(
-    "SELECT * FROM conversations WHERE id = ?",
-    conversationId,
-  ) as ConversationRow;
+  const { workspace_id, kind } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
 }
 

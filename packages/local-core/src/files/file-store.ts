@@ -27,7 +27,7 @@ import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { type CopyUse, LocalCopies, type SavedFiles } from "./local-copies.ts";
 import { openPicked } from "./picked-file.ts";
-import { saveWhole, type WriteFile } from "./save-whole.ts";
+import { saveWhole } from "./save-whole.ts";
 
 export interface NewFile {
   readonly name: string;
@@ -38,7 +38,8 @@ export interface NewFile {
 }
 
 export class FileStore {
-  readonly #copies: LocalCopies;
+  /** Also of files that lie at a service. */
+  readonly copies: LocalCopies;
 
   readonly #folder: string;
   readonly #store: Store;
@@ -47,7 +48,7 @@ export class FileStore {
     this.#folder = folder;
     this.#store = store;
     mkdirSync(folder, { recursive: true });
-    this.#copies = new LocalCopies(join(dirname(folder), "opened"), saved);
+    this.copies = new LocalCopies(join(dirname(folder), "opened"), saved);
     for (const name of readdirSync(folder)) {
       if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
     }
@@ -201,24 +202,9 @@ export class FileStore {
 
   /** Other programs open the file under its own name. */
   localCopy(file: FileRow, accountKey: string, use: CopyUse): Promise<string> {
-    return this.copyOf(file, accountKey, use, (path) =>
+    return this.copies.of(file, accountKey, use, (path) =>
       copyFile(this.#pathOf(file.key), path, constants.COPYFILE_FICLONE),
     );
-  }
-
-  /** The file may lie elsewhere. It is written only when there is no copy yet. */
-  copyOf(
-    file: Pick<FileRow, "key" | "name">,
-    accountKey: string,
-    use: CopyUse,
-    write: WriteFile,
-  ): Promise<string> {
-    return this.#copies.of(file, accountKey, use, write);
-  }
-
-  /** The account leaves this computer, or may no longer see some of them. */
-  forgetCopiesOf(accountKey: string, maySee?: (key: string) => boolean): void {
-    this.#copies.forgetOf(accountKey, maySee);
   }
 
   saveAs(file: FileRow, destination: string): Promise<void> {
@@ -229,7 +215,7 @@ export class FileStore {
   clearDiscarded(): void {
     for (const key of this.#store.values<string>("SELECT key FROM discarded_files")) {
       rmSync(this.#pathOf(key), { force: true });
-      this.#copies.forget(key);
+      this.copies.forget(key);
       this.#store.run("DELETE FROM discarded_files WHERE key = ?", key);
     }
   }

@@ -47,6 +47,7 @@ export class LocalCopies {
     this.#remove(folder);
   }
 
+  /** The file is written only when there is no copy yet. */
   async of(
     { key, name }: Pick<FileRow, "key" | "name">,
     accountKey: string,
@@ -78,6 +79,7 @@ export class LocalCopies {
     this.#remove(join(this.#folder, key));
   }
 
+  /** The account leaves this computer, or may no longer see some of them. */
   forgetOf(accountKey: string, maySee: (key: string) => boolean = () => false): void {
     for (const [key, owner] of [...this.#owners])
       if (owner === accountKey && !maySee(key)) this.forget(key);

@@ -25,7 +25,7 @@ import {
   text,
   wholeNumber,
 } from "../input.ts";
-import type { AgentRow } from "../store/rows.ts";
+import { type AgentRow, toStored } from "../store/rows.ts";
 import { noteTeller } from "../teammates/grants.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { isNote } from "../teammates/minds/memory.ts";
@@ -160,8 +160,8 @@ function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): Wish
 type AskedPlace = Given<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
 
 function newPlace(request: AgentRequest & { readonly body: AskedPlace }, callsign: string) {
-  const { folder, ...place } = placeFrom(request, request.body);
-  return { ...place, folder: folder && freeFolder(folder, callsign) };
+  const { computerId, program, folder } = placeFrom(request, request.body);
+  return { computer_id: computerId, program, folder: folder && freeFolder(folder, callsign) };
 }
 
 export const agentRoutes = {
@@ -171,17 +171,18 @@ export const agentRoutes = {
     requireRoomFor(call.core, "agents", call.account.id);
     const callsign = requiredName(body, "callsign", LONGEST_AGENT_NAME);
     requireFreeCallsign(request, workspaceId, callsign);
-    const agent = addAgent(call.store, workspaceId, {
+    const agent = addAgent(call.store, {
+      workspace_id: workspaceId,
       callsign,
       tagline: optionalText(body, "tagline") ?? "",
       description: optionalText(body, "description") ?? "",
       script: "general",
-      ...(body.runtime_kind === "local" && { place: newPlace(request, callsign) }),
-      avatar: freeFace(call.store, workspaceId),
+      ...(body.runtime_kind === "local" && newPlace(request, callsign)),
+      avatar: toStored(freeFace(call.store, workspaceId)),
       model: optionalText(body, "model"),
-      thinkingLevel: optionalText(body, "thinking_level"),
-      createdBy: call.account.id,
-      now: Date.now(),
+      thinking_level: optionalText(body, "thinking_level"),
+      created_by: call.account.id,
+      created_at: Date.now(),
     });
     tell(request, agent);
     return { agent: recordOf(request, agent) };

@@ -68,26 +68,17 @@ export const computerRoutes = {
     const name = requiredName(body, "name", NAME_LENGTH);
     const description = optionalText(body, "description")?.slice(0, DESCRIPTION_LENGTH);
     const member = call.core.memberComputers?.toChange(call, params.id);
-    if (member) {
-      call.store.run(
-        "UPDATE member_computers SET name = ?, description = ?, logo_url = ? WHERE id = ?",
-        name,
-        description ?? member.description,
-        Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : member.logo_url,
-        member.id,
-      );
-      request.changes.lists("/api/app/computers");
-      return;
-    }
-    const link = linkToChange(call, params.id);
+    const computer = member ?? linkToChange(call, params.id);
     call.store.run(
-      "UPDATE computers SET name = ?, description = ?, logo_url = ? WHERE id = ?",
+      `UPDATE ${member ? "member_computers" : "computers"}
+       SET name = ?, description = ?, logo_url = ? WHERE id = ?`,
       name,
-      description ?? link.description,
-      Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : link.logo_url,
-      link.id,
+      description ?? computer.description,
+      Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : computer.logo_url,
+      computer.id,
     );
-    tell(request);
+    if (member) request.changes.lists("/api/app/computers");
+    else tell(request);
   },
   "DELETE /api/app/computers/{id}": (request) => {
     const { call, params, changes } = request;

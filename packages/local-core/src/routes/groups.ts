@@ -133,11 +133,11 @@ export const groupRoutes = {
     requireRole(call.store, workspaceId, call.account.id);
     requireRoomFor(call.core, "groups", call.account.id);
     const group = addGroup(call.store, {
-      workspaceId,
+      workspace_id: workspaceId,
       name: requiredName(body, "name", LONGEST_GROUP_NAME),
       visibility: body.visibility === "private" ? "private" : "public",
-      createdBy: call.account.id,
-      now: Date.now(),
+      created_by: call.account.id,
+      created_at: Date.now(),
     });
     addGroupMember(call.store, group.id, "user", call.account.id);
     addPeople(request, group);

@@ -24,6 +24,8 @@ import { addWorkspace } from "../workspace/workspaces.ts";
 import { type ComputerRouteNeeds, computersIn } from "./computers.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
+const HOUR_MS = 60 * 60_000;
+
 /** The workspace that the path names, when the account's role there is one of these. */
 function workspaceIn({ call, params }: WebRequest<"id">, ...roles: Role[]): string {
   const id = params.id;
@@ -117,12 +119,13 @@ export const workspaceRoutes = {
       fail("permission", "forbidden", "This service takes no invitations to this workspace");
     const groupId = optionalText(body, "group_id") || null;
     if (groupId !== null) findPlace(call.store, workspaceId, `group:${groupId}`, call.account.id);
+    const hours = wholeNumber(body, "expires_in_hours");
     const invite = addInvite(call.store, {
-      workspaceId,
-      createdBy: call.account.id,
-      maxUses: wholeNumber(body, "max_uses"),
-      hours: wholeNumber(body, "expires_in_hours"),
-      groupId,
+      workspace_id: workspaceId,
+      created_by: call.account.id,
+      max_uses: wholeNumber(body, "max_uses"),
+      expires_at: hours === null ? null : Date.now() + hours * HOUR_MS,
+      group_id: groupId,
     });
     tellInvites(request, workspaceId);
     return { invite };

@@ -124,7 +124,7 @@ export class Store {
   /** Gives the row as it is stored. Undefined where there was one with its key, and is to stay. */
   insert<Row>(
     table: string,
-    row: Readonly<Record<string, string | number | null>>,
+    row: Readonly<Record<string, string | number | null | undefined>>,
     otherwise: "ABORT" | "IGNORE" | "REPLACE" = "ABORT",
   ): Row | undefined {
     const columns = Object.keys(row);
@@ -132,7 +132,7 @@ export class Store {
     this.#emptyLater();
     return this.get<Row>(
       `INSERT OR ${otherwise} INTO ${table} (${columns}) VALUES (${values}) RETURNING *`,
-      row,
+      row as Bound,
     );
   }
 

@@ -12,7 +12,7 @@ import type { Changes } from "../changes.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import type { CoreBase } from "../core-base.ts";
 import { requireRoomFor } from "../house-rules.ts";
-import type { AccountRow } from "../store/rows.ts";
+import { type AccountRow, toStored } from "../store/rows.ts";
 import { addAgent, freeCallsign } from "../workspace/agents.ts";
 import { addGroup, addGroupMember } from "../workspace/groups.ts";
 import { say } from "./spoken/spoken.ts";
@@ -167,14 +167,15 @@ export function addEntry(
   const now = Date.now();
   const add = (member: Pick<MarketplaceEntry, "id" | "name" | "avatar">, callsign: string) => {
     const description = findEntry(member.id, locale)?.description ?? "";
-    return addAgent(store, workspaceId, {
+    return addAgent(store, {
+      workspace_id: workspaceId,
       callsign: freeCallsign(store, workspaceId, callsign),
       tagline: description,
       description,
-      avatar: member.avatar,
+      avatar: toStored(member.avatar),
       script: "general",
-      createdBy: owner.id,
-      now,
+      created_by: owner.id,
+      created_at: now,
     });
   };
   changes.agents(workspaceId);
@@ -185,19 +186,19 @@ export function addEntry(
     const sessionId = randomUUID();
     addSession(store, {
       id: `session:${sessionId}`,
-      workspaceId,
-      ownerId: owner.id,
-      agentId: agent.id,
+      workspace_id: workspaceId,
+      owner_id: owner.id,
+      agent_id: agent.id,
     });
     return { kind: "agent", agent_id: agent.id, session_id: sessionId };
   }
   const group = addGroup(store, {
-    workspaceId,
+    workspace_id: workspaceId,
     name,
-    avatar: entry.avatar,
+    avatar: toStored(entry.avatar),
     visibility: "private",
-    createdBy: owner.id,
-    now,
+    created_by: owner.id,
+    created_at: now,
   });
   addGroupMember(store, group.id, "user", owner.id);
   for (const member of entry.members)

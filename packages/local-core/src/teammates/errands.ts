@@ -110,7 +110,13 @@ function handTo(
   core.change((changes) => {
     const id = `session:${sessionId}`;
     const workspaceId = agent.workspace_id;
-    addSession(store, { id, workspaceId, ownerId, agentId: to.id, title: titleFrom(message) });
+    addSession(store, {
+      id,
+      workspace_id: workspaceId,
+      owner_id: ownerId,
+      agent_id: to.id,
+      title: titleFrom(message),
+    });
     const kept = { accountId: ownerId, workspaceId, conversationId: id };
     const files = along.map((file) =>
       "key" in file

@@ -10,7 +10,13 @@ import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
 import { addMessage, completeMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
-import type { AccountRow, AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
+import {
+  type AccountRow,
+  type AgentRow,
+  type ConversationRow,
+  type FileRow,
+  toStored,
+} from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
 import { addGroup } from "../workspace/groups.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
@@ -54,18 +60,18 @@ export function furnishWorkspace(
   const locale = personLocale(core, owner.id);
   const agents = new Map<Script, AgentRow>();
   for (const [index, persona] of personas.entries()) {
-    const agent = addAgent(core.store, workspaceId, {
+    const agent = addAgent(core.store, {
+      workspace_id: workspaceId,
       callsign: persona.callsign,
       script: persona.script,
       tagline: say(locale, `${persona.script}.tagline`),
       description: say(locale, `${persona.script}.description`),
       // Pages put the name of whoever looks into it.
       greeting: say(locale, `${persona.script}.greeting`, { name: "{name}" }),
-      starterPrompts: asksOf(persona.script, locale),
-      avatar: { kind: "image", value: persona.avatar, color: null },
-      systemOwned: persona.script === "guide",
-      createdBy: null,
-      now: now + index,
+      starter_prompts: JSON.stringify(asksOf(persona.script, locale)),
+      avatar: toStored({ kind: "image", value: persona.avatar, color: null }),
+      system_owned: Number(persona.script === "guide"),
+      created_at: now + index,
     });
     agents.set(persona.script, agent);
     for (const [path, content] of Object.entries(persona.files)) {
@@ -171,12 +177,12 @@ class Stage {
   showGroup(): void {
     const { store } = this.#core;
     const group = addGroup(store, {
-      workspaceId: this.#workspaceId,
+      workspace_id: this.#workspaceId,
       name: this.#say("week.launch"),
-      avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
+      avatar: toStored({ kind: "emoji", value: "🚀", color: "#d8e4f8" }),
       visibility: "public",
-      createdBy: this.#owner.id,
-      now: this.#now - 30 * MINUTE_MS,
+      created_by: this.#owner.id,
+      created_at: this.#now - 30 * MINUTE_MS,
     });
     const conversation = conversationById(store, `group:${group.id}`);
     const post = (
@@ -232,12 +238,12 @@ class Stage {
     const id = `session:${randomUUID()}`;
     addSession(this.#core.store, {
       id,
-      workspaceId: this.#workspaceId,
-      ownerId: this.#owner.id,
-      agentId: this.#agents.get(script)?.id ?? "",
+      workspace_id: this.#workspaceId,
+      owner_id: this.#owner.id,
+      agent_id: this.#agents.get(script)?.id ?? "",
       title,
-      isExample: true,
-      now: this.#now - minutesAgo * MINUTE_MS,
+      is_example: 1,
+      last_activity_at: this.#now - minutesAgo * MINUTE_MS,
     });
     return conversationById(this.#core.store, id);
   }

@@ -599,11 +599,11 @@ export class ScheduledTasks {
     const id = `session:${randomUUID()}`;
     addSession(store, {
       id,
-      workspaceId: task.workspace_id,
-      ownerId: task.owner_id,
-      agentId: task.agent_id,
+      workspace_id: task.workspace_id,
+      owner_id: task.owner_id,
+      agent_id: task.agent_id,
       title: task.title,
-      now,
+      last_activity_at: now,
     });
     return conversationById(store, id);
   }

@@ -511,7 +511,7 @@ export class ServiceAccount {
   /** Files that this person opened, and that no answer names any more. */
   #forgetCopies(): void {
     const { files, seen } = this.#watch;
-    files.forgetCopiesOf(this.row.key, (file) => seen.names(this.row.key, file));
+    files.copies.forgetOf(this.row.key, (file) => seen.names(this.row.key, file));
   }
 
   /** The answer is completed with what only this computer knows. */

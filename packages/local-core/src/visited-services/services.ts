@@ -124,10 +124,6 @@ export class Services {
     if (active) this.#computers.get(active)?.tellHost();
   }
 
-  has(key: string): boolean {
-    return this.#accounts.has(key);
-  }
-
   find(key: string): ServiceAccount | undefined {
     return this.#accounts.get(key);
   }
@@ -382,8 +378,8 @@ export class Services {
 
   /** Nobody reads along in the accounts that were left. */
   tellFocus(account = this.active): void {
-    const { focused } = this.#core.here.open;
-    account?.link.tell("windowFocused", account === this.active ? focused : null);
+    const { focusedWindow } = this.#core.here.open;
+    account?.link.tell("windowFocused", account === this.active ? focusedWindow : null);
   }
 
   /** The person is here, and this the time zone. */
@@ -399,7 +395,7 @@ export class Services {
   /** Nobody but this computer has these words and files. */
   hasUnsent(key: string): boolean {
     // An account of this computer keeps what was written in it.
-    if (!this.has(key)) return false;
+    if (!this.#accounts.has(key)) return false;
     const found = this.#core.store.value(
       `SELECT EXISTS (SELECT 1 FROM posts WHERE account_key = @key)
          OR EXISTS (SELECT 1 FROM staged_files WHERE account_key = @key)
@@ -415,7 +411,7 @@ export class Services {
     const account = this.#accounts.get(key);
     if (!account) return;
     this.#accounts.delete(key);
-    this.#core.files.forgetCopiesOf(key);
+    this.#core.files.copies.forgetOf(key);
     this.#close(account);
     this.#core.store.run("UPDATE service_accounts SET left_at = ? WHERE key = ?", Date.now(), key);
   }
@@ -463,7 +459,7 @@ export class Services {
 
   /** Tells whether the account is there: it may have been all the time. */
   comeBackTo(key: string): boolean {
-    if (this.has(key)) return true;
+    if (this.#accounts.has(key)) return true;
     const row = this.#core.store.get<ServiceAccountRow>(
       `UPDATE service_accounts SET left_at = NULL WHERE key = ? AND token <> '${ENDED}' RETURNING *`,
       key,
@@ -481,7 +477,7 @@ export class Services {
     const account = this.#accounts.get(key);
     if (!account) return;
     this.#accounts.delete(key);
-    this.#core.files.forgetCopiesOf(key);
+    this.#core.files.copies.forgetOf(key);
     // What runs here for others doesn't wait for the service.
     this.#takeBackComputer(account);
     account
@@ -520,7 +516,7 @@ export class Services {
   ): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
     const load = (path: string) => this.#load(row, url, path);
-    return this.#core.files.copyOf({ key, name }, row.key, use, load);
+    return this.#core.files.copies.of({ key, name }, row.key, use, load);
   }
 
   async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {

@@ -10,7 +10,7 @@ import type { Role } from "@orvane/protocol/records/workspace";
 import type { Query } from "../call.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
-import { type AgentRow, parseStored, toStored } from "../store/rows.ts";
+import { type AgentRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { leads, requireRole } from "./access.ts";
 
@@ -84,54 +84,16 @@ export const mayEdit = (agent: AgentRow, accountId: string, role: Role | undefin
 export const mayTalkTo = (agent: AgentRow, accountId: string) =>
   !isDistant(agent) || agent.created_by === accountId;
 
-/** Where an agent works whose thinking a program does. */
-interface AgentPlace {
-  readonly computerId: string;
-  readonly program: string;
-  /** Null on a member's own computer, which keeps that to itself. */
-  readonly folder: string | null;
-}
-
 export const isDistant = ({ program, folder }: Pick<AgentRow, "program" | "folder">) =>
   program !== null && folder === null;
 
-export interface NewAgentRow {
-  readonly callsign: string;
-  readonly tagline: string;
-  readonly description: string;
-  readonly greeting?: string;
-  readonly starterPrompts?: readonly string[];
-  readonly avatar: AvatarValue | null;
-  readonly model?: string | null;
-  readonly thinkingLevel?: string | null;
-  readonly script: string;
-  readonly place?: AgentPlace;
-  readonly systemOwned?: boolean;
-  readonly createdBy: string | null;
-  readonly now: number;
-}
+type NeededOfAgent =
+  "workspace_id" | "callsign" | "tagline" | "description" | "script" | "created_at";
 
-export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow): AgentRow {
-  return store.insert<AgentRow>("agents", {
-    id: randomUUID(),
-    workspace_id: workspaceId,
-    callsign: agent.callsign,
-    tagline: agent.tagline,
-    description: agent.description,
-    greeting: agent.greeting ?? null,
-    starter_prompts: JSON.stringify(agent.starterPrompts ?? []),
-    avatar: toStored(agent.avatar),
-    model: agent.model ?? null,
-    thinking_level: agent.thinkingLevel ?? null,
-    script: agent.script,
-    computer_id: agent.place?.computerId ?? null,
-    program: agent.place?.program ?? null,
-    folder: agent.place?.folder ?? null,
-    system_owned: Number(agent.systemOwned ?? false),
-    created_by: agent.createdBy,
-    created_at: agent.now,
-  }) as AgentRow;
-}
+export const addAgent = (
+  store: Store,
+  agent: Pick<AgentRow, NeededOfAgent> & Partial<AgentRow>,
+): AgentRow => store.insert<AgentRow>("agents", { id: randomUUID(), ...agent }) as AgentRow;
 
 const faceColors = ["purple", "mint", "coral", "cyan", "blue", "yellow", "pink", "orange"];
 const faceShapes = ["square", "bar", "corner-mirror", "fold-mirror", "tee", "arch", "corner"];

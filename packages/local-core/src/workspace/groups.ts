@@ -1,10 +1,9 @@
 // Groups and their members in the store. What people may change there, `routes/groups.ts` decides.
 
 import { randomUUID } from "node:crypto";
-import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
-import { type GroupRow, toStored } from "../store/rows.ts";
+import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { leads, roleIn } from "./access.ts";
 
@@ -39,33 +38,16 @@ export function isLastPersonOf(store: Store, group: GroupRow, accountId: string)
   return group.visibility === "private" && people.length === 1 && people[0] === accountId;
 }
 
-export interface NewGroupRow {
-  readonly workspaceId: string;
-  readonly name: string;
-  readonly avatar?: unknown;
-  readonly visibility: GroupVisibility;
-  readonly createdBy: string;
-  readonly now: number;
-}
+type NeededOfGroup = "workspace_id" | "name" | "visibility" | "created_by" | "created_at";
 
-export function addGroup(store: Store, group: NewGroupRow): GroupRow {
-  const id = randomUUID();
-  const row = store.insert<GroupRow>("groups", {
-    id,
-    workspace_id: group.workspaceId,
-    name: group.name,
-    avatar: toStored(group.avatar),
-    visibility: group.visibility,
-    created_by: group.createdBy,
-    created_at: group.now,
-  }) as GroupRow;
-  store.insert("conversations", {
-    id: `group:${id}`,
-    workspace_id: group.workspaceId,
-    kind: "group",
-    group_id: id,
-    last_activity_at: group.now,
-  });
+export function addGroup(
+  store: Store,
+  group: Pick<GroupRow, NeededOfGroup> & Partial<GroupRow>,
+): GroupRow {
+  const row = store.insert<GroupRow>("groups", { id: randomUUID(), ...group }) as GroupRow;
+  const { id, workspace_id, created_at: last_activity_at } = row;
+  const conversation = { kind: "group", group_id: id, workspace_id, last_activity_at };
+  store.insert("conversations", { id: `group:${id}`, ...conversation });
   return row;
 }
 

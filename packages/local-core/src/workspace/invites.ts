@@ -181,27 +181,14 @@ export function invitesOf(store: Store, workspaceId: string, readerId: string): 
     );
 }
 
-export interface InviteTerms {
-  readonly workspaceId: string;
-  readonly createdBy: string;
-  readonly maxUses: number | null;
-  readonly hours: number | null;
-  readonly groupId: string | null;
-}
+type InviteTerms = Pick<OpenInvite, "workspace_id" | "group_id" | "created_by"> &
+  Pick<WorkspaceInvite, "max_uses" | "expires_at">;
 
 export function addInvite(store: Store, terms: InviteTerms): WorkspaceInvite {
   const id = randomUUID();
-  const now = Date.now();
-  store.insert("invites", {
-    id,
-    workspace_id: terms.workspaceId, // 120 random bits, and short enough to be typed.
-    code: randomBytes(15).toString("base64url"),
-    group_id: terms.groupId,
-    max_uses: terms.maxUses,
-    expires_at: terms.hours === null ? null : now + terms.hours * 3_600_000,
-    created_by: terms.createdBy,
-    created_at: now,
-  });
+  // 120 random bits, and short enough to be typed.
+  const code = randomBytes(15).toString("base64url");
+  store.insert("invites", { id, code, created_at: Date.now(), ...terms });
   return store.get<WorkspaceInvite>(
     `SELECT ${inviteFields} FROM ${inviteTables} WHERE i.id = ?`,
     id,
