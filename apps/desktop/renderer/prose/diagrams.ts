@@ -3,6 +3,7 @@
 // library has one configuration for the page, so that setting it and drawing
 // with it must be one step.
 
+import { putLast } from "@orvane/protocol/put-last";
 import type { MermaidConfig } from "mermaid";
 import type { DiagramPlugin } from "streamdown";
 
@@ -55,12 +56,6 @@ export function drawnBefore(source: string, config: DiagramConfig): string | und
   return typeof known === "string" ? known : undefined;
 }
 
-function remember(key: string, drawn: string | Error): void {
-  const oldest = cache.keys().next();
-  if (cache.size >= CACHE_LIMIT && !oldest.done) cache.delete(oldest.value);
-  cache.set(key, drawn);
-}
-
 export const diagramRenderer: DiagramPlugin = {
   name: "mermaid",
   type: "diagram",
@@ -87,10 +82,11 @@ export const diagramRenderer: DiagramPlugin = {
             if (drawn instanceof Error) throw drawn;
             return drawn ?? draw(id, source, drawnWith);
           });
-          remember(key, svg);
+          putLast(cache, key, svg, CACHE_LIMIT);
           return { svg };
         } catch (error) {
-          remember(key, error instanceof Error ? error : new Error(String(error)));
+          const reason = error instanceof Error ? error : new Error(String(error));
+          putLast(cache, key, reason, CACHE_LIMIT);
           throw error;
         }
       },

@@ -4,6 +4,7 @@
 
 import { createHash } from "node:crypto";
 import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import { putLast } from "@orvane/protocol/put-last";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 
 const MOST_KEPT = 500;
@@ -11,7 +12,7 @@ const MOST_KEPT = 500;
 const LONGEST = 1000;
 
 export class ReadingPlaces {
-  /** By what was read. The latest come last. */
+  /** By what was read. */
   readonly #places = new Map<string, string>();
 
   /** A viewer of ours tells the place by a query, and asks for it without one. */
@@ -30,11 +31,7 @@ export class ReadingPlaces {
 
   keep(content: ArtifactViewContent, place: string): void {
     const key = keyOf(content);
-    if (key === undefined) return;
-    this.#places.delete(key);
-    this.#places.set(key, place);
-    const [oldest] = this.#places.keys();
-    if (this.#places.size > MOST_KEPT && oldest !== undefined) this.#places.delete(oldest);
+    if (key !== undefined) putLast(this.#places, key, place, MOST_KEPT);
   }
 }
 

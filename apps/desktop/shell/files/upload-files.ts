@@ -2,6 +2,7 @@
 // the file itself, or a handle of it, and never a path: so it can't send what nobody gave it.
 
 import { randomUUID } from "node:crypto";
+import { putLast } from "@orvane/protocol/put-last";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 import { HostFile } from "../../platform/host-file.ts";
 
@@ -21,10 +22,8 @@ export class UploadFileRegistry {
   register(pageId: number, path: string): string {
     const paths = this.#pathsByWindow.get(pageId) ?? new Map<string, string>();
     this.#pathsByWindow.set(pageId, paths);
-    const [oldest] = paths.keys();
-    if (oldest !== undefined && paths.size >= MAX_UPLOAD_HANDLES_PER_WINDOW) paths.delete(oldest);
     const handle = randomUUID();
-    paths.set(handle, path);
+    putLast(paths, handle, path, MAX_UPLOAD_HANDLES_PER_WINDOW);
     return handle;
   }
 

@@ -5,6 +5,7 @@
 
 import { createHash, randomUUID } from "node:crypto";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
+import { putLast } from "@orvane/protocol/put-last";
 import type { HostRequest, HostResponse, Page, View, Views, Windows } from "../../platform/host.ts";
 
 export interface DrawingOrder {
@@ -70,7 +71,7 @@ export class DrawingRoom {
   readonly #waiting: Job[] = [];
   readonly #desks = new Set<Desk>();
   readonly #owners = new WeakSet<Page>();
-  /** By what was ordered; the latest come last. */
+  /** By what was ordered. */
   readonly #kept = new Map<string, Promise<DrawnPicture | undefined>>();
 
   #startMs = FIRST_START_MS;
@@ -93,10 +94,7 @@ export class DrawingRoom {
       const forget = () => this.#kept.delete(key);
       void picture.then((drawn) => drawn ?? setTimeout(forget, FAILURE_KEPT_MS).unref());
     }
-    this.#kept.delete(key);
-    this.#kept.set(key, picture);
-    const [oldest] = this.#kept.keys();
-    if (this.#kept.size > MOST_KEPT && oldest !== undefined) this.#kept.delete(oldest);
+    putLast(this.#kept, key, picture, MOST_KEPT);
     return picture;
   }
 

@@ -4,6 +4,7 @@
 
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
+import { putLast } from "@orvane/protocol/put-last";
 import { mostOfOne } from "../house-rules.ts";
 import type { Stretch } from "./stretches.ts";
 
@@ -97,14 +98,6 @@ export class OpenConversations {
     const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
     return new Set(current.map(([id]) => containingConversation(id)));
   }
-}
-
-/** The one that stands there longest gives way. */
-function putLast<Value>(map: Map<string, Value>, key: string, value: Value, most: number): void {
-  map.delete(key);
-  map.set(key, value);
-  const [first] = map.keys();
-  if (map.size > most && first !== undefined) map.delete(first);
 }
 
 function isOne(id: string): boolean {

@@ -2,6 +2,7 @@
 // the window does, and asked for while it still moves.
 
 import type { CoreTopic } from "@orvane/protocol/core-events";
+import { putLast } from "@orvane/protocol/put-last";
 import {
   type ReadRouteName,
   type RouteAnswer,
@@ -16,16 +17,8 @@ import { useLatest } from "../../data/latest.ts";
 const RESOURCE_CACHE_LIMIT = 200;
 const RESOURCE_POLL_INTERVAL_MS = 5000;
 
-/** Answers by account, workspace and path. The oldest come first. */
+/** Answers by account, workspace and path. */
 const lastSeen = new Map<string, unknown>();
-
-function remember(key: string, data: unknown): void {
-  if (lastSeen.get(key) === data) return;
-  lastSeen.delete(key);
-  lastSeen.set(key, data);
-  const oldest = lastSeen.keys().next();
-  if (lastSeen.size > RESOURCE_CACHE_LIMIT && !oldest.done) lastSeen.delete(oldest.value);
-}
 
 interface ResourceOptions<T> {
   /** Whether the record may still change by itself. */
@@ -56,7 +49,7 @@ export function useApiResource<Name extends ReadRouteName>(
   const { rev, refetch, isError } = query;
   const current = override?.rev === rev ? override.data : query.data;
   useEffect(() => {
-    if (current !== undefined) remember(key, current);
+    if (current !== undefined) putLast(lastSeen, key, current, RESOURCE_CACHE_LIMIT);
   }, [key, current]);
   const data = current ?? (lastSeen.get(key) as Answer | undefined);
 

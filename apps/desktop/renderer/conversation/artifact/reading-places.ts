@@ -1,5 +1,7 @@
 // Where people were in the files that they have read since the window opened, by what shows each
-// of them. The latest come last.
+// of them.
+
+import { putLast } from "@orvane/protocol/put-last";
 
 const MOST_KEPT = 300;
 
@@ -10,8 +12,5 @@ export function keptPlace<Place>(key: string): Place | undefined {
 }
 
 export function keepPlace(key: string, place: unknown): void {
-  places.delete(key);
-  places.set(key, place);
-  const [oldest] = places.keys();
-  if (places.size > MOST_KEPT && oldest !== undefined) places.delete(oldest);
+  putLast(places, key, place, MOST_KEPT);
 }

@@ -1,6 +1,8 @@
 // A still picture and the length of a film, taken once for each address. Two films
 // are read at a time, so that a conversation full of them stays quick.
 
+import { putLast } from "@orvane/protocol/put-last";
+
 export interface VideoPoster {
   readonly posterUrl: string | null;
   readonly durationSec: number | null;
@@ -31,7 +33,7 @@ export async function captureVideoPoster(url: string): Promise<VideoPoster> {
   return new Promise((resolve) => {
     waiting.push(async () => {
       const poster = posters.get(url) ?? (await readPoster(url));
-      keep(url, poster);
+      putLast(posters, url, poster, MOST_KEPT);
       resolve(poster);
     });
     startNext();
@@ -46,12 +48,6 @@ function startNext(): void {
     running -= 1;
     startNext();
   });
-}
-
-function keep(url: string, poster: VideoPoster): void {
-  const [oldest] = posters.keys();
-  if (posters.size >= MOST_KEPT && oldest !== undefined) posters.delete(oldest);
-  posters.set(url, poster);
 }
 
 function readPoster(url: string): Promise<VideoPoster> {

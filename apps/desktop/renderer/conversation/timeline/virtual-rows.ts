@@ -1,6 +1,8 @@
 // Which rows of a long list are drawn, and where. Heights are measured when a row
 // is drawn and kept, so that a conversation opened again is laid out at once.
 
+import { putLast } from "@orvane/protocol/put-last";
+
 const CONVERSATIONS_KEPT = 24;
 /** Rows that are drawn beyond each edge of the window. */
 export const OVERSCAN = 8;
@@ -9,10 +11,7 @@ const measured = new Map<string, Map<string, number>>();
 
 export function measuredSizeCache(cacheKey: string): Map<string, number> {
   const heights = measured.get(cacheKey) ?? new Map<string, number>();
-  measured.delete(cacheKey);
-  measured.set(cacheKey, heights);
-  const [oldest] = measured.keys();
-  if (measured.size > CONVERSATIONS_KEPT && oldest !== undefined) measured.delete(oldest);
+  putLast(measured, cacheKey, heights, CONVERSATIONS_KEPT);
   return heights;
 }
 
