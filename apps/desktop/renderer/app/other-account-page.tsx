@@ -1,16 +1,12 @@
 // What the window of a conversation shows while somebody uses another account than its own.
 
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import type { KnownAccount } from "@orvane/protocol/records/workspace";
 import { useCoreCommand } from "../data/hooks.ts";
 import { Button } from "../design/button.tsx";
 import { EmptyState } from "../design/states.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 
-interface OtherAccountPageProps {
-  readonly owner: BootstrapData["accounts"][number];
-}
-
-export function OtherAccountPage({ owner }: OtherAccountPageProps) {
+export function OtherAccountPage({ owner }: { readonly owner: KnownAccount }) {
   const { t } = useI18n();
   const { execute: choose } = useCoreCommand("auth.useAccount");
   const { account_key, name = "", email = "", origin, here } = owner;

@@ -1,5 +1,5 @@
 import { Dialog as Kit } from "@base-ui/react/dialog";
-import { X } from "lucide-react";
+import { type LucideIcon, X } from "lucide-react";
 import {
   type ComponentProps,
   createContext,
@@ -193,11 +193,13 @@ export function DialogContent({
 }
 
 interface DialogHeaderProps extends Omit<ComponentProps<"div">, "title"> {
+  readonly icon?: LucideIcon;
   readonly title?: ReactNode;
   readonly description?: ReactNode;
 }
 
 export function DialogHeader({
+  icon: Icon,
   title,
   description,
   className,
@@ -210,7 +212,12 @@ export function DialogHeader({
       className={mergeClassNames("flex flex-col gap-2 pr-8", className)}
       {...props}
     >
-      {title && <DialogTitle>{title}</DialogTitle>}
+      {title && (
+        <DialogTitle className={Icon && "flex items-center gap-2"}>
+          {Icon && <Icon className="size-4.5 text-muted-foreground" />}
+          {title}
+        </DialogTitle>
+      )}
       {description && <DialogDescription>{description}</DialogDescription>}
       {children}
     </div>

@@ -55,6 +55,7 @@ export function SearchField({
         type="text"
         value={value}
         placeholder={placeholder ?? t("common.search.placeholder")}
+        aria-label={placeholder}
         className={mergeClassNames(
           "min-w-0 grow bg-transparent text-ui outline-none placeholder:text-faint-foreground",
           className,

@@ -1,7 +1,6 @@
 // The page of one agent: who it is, what to ask it, what it did, and how it runs.
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { MessageSquare, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
@@ -108,7 +107,7 @@ function Profile({ agent, atTexts }: ProfileProps) {
   const budgetLabel = budget === null ? text("page_unlimited") : String(budget);
   return (
     <article className={column}>
-      <ProfileHeader agent={agent} computer={computer} onEdit={() => setEdited("top")} />
+      <ProfileHeader agent={agent} onEdit={() => setEdited("top")} />
       <SuggestedAsks agent={agent} />
       <AgentActivity agent={agent} />
       <AgentOverview
@@ -144,11 +143,10 @@ function Profile({ agent, atTexts }: ProfileProps) {
 
 interface ProfileHeaderProps {
   readonly agent: AgentRecord;
-  readonly computer: ComputerRecord | undefined;
   readonly onEdit: () => void;
 }
 
-function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
+function ProfileHeader({ agent, onEdit }: ProfileHeaderProps) {
   const text = useAgentText();
   const startSession = useStartAgentSession();
   const isArchived = agent.archived_at !== null;
@@ -171,7 +169,7 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
             </button>
           )
         )}
-        <Facts agent={agent} computer={computer} />
+        <Facts agent={agent} />
         <div className="mt-4 flex flex-wrap gap-2">
           {agent.can.talk || isArchived ? (
             <Button onClick={() => startSession(agent.id)}>
@@ -202,7 +200,7 @@ function LargeFace({ agent, muted }: { readonly agent: AgentRecord; readonly mut
   );
 }
 
-function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
+function Facts({ agent }: Pick<ProfileHeaderProps, "agent">) {
   const { formatDateTime } = useI18n();
   const text = useAgentText();
   const activeWorkspaceId = useWorkspaceId();
@@ -210,7 +208,7 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
   const topics = useTopicsQuery(activeWorkspaceId, agent.id).data;
   const isArchived = agent.archived_at !== null;
   const isBusy = !isArchived && topics?.sessions.some(({ running }) => running);
-  const isLocal = agent.runtime_kind === "local";
+  const { isLocal, computer } = useLocalRuntime(agent);
   const runtime = !isLocal
     ? text("page_pill_cloud")
     : computer?.name

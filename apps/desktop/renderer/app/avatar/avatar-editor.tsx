@@ -2,8 +2,9 @@
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { Check } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { EmojiPicker } from "../../conversation/reactions/emoji-picker.tsx";
+import { useLatest } from "../../data/latest.ts";
 import { Avatar, type AvatarFallback, readableTextColor } from "../../design/avatar/avatar.tsx";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -89,11 +90,10 @@ function Editor({
   const { t } = useI18n();
   const [choice, setChoice] = useState(() => choiceOf(value));
   const current = avatarOf(choice);
-  const report = useRef(onChange);
-  report.current = onChange;
+  const report = useLatest(onChange);
   const { kind, color } = choice;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the value is made of the choice, anew each time
-  useEffect(() => report.current(current, kind === "default" || current !== null), [choice]);
+  useEffect(() => report(current, kind === "default" || current !== null), [choice]);
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-4">

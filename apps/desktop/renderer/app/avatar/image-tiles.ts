@@ -2,6 +2,7 @@
 // the latest counts, in whatever order they end.
 
 import { useEffect, useRef, useState } from "react";
+import { useLatest } from "../../data/latest.ts";
 import { isSvgFile } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -56,12 +57,11 @@ export function useImageTiles({
   const [tiles, setTiles] = useState(() => presetTiles(defaultPreviews));
   // Uploads end at any time, and must see the tiles that are there by then.
   const latest = useRef(tiles);
-  const report = useRef(onChange);
-  report.current = onChange;
+  const report = useLatest(onChange);
   const apply = (next: readonly Tile[]) => {
     latest.current = next;
     setTiles(next);
-    report.current(next.map(({ uploadKey: _, ...item }) => item));
+    report(next.map(({ uploadKey: _, ...item }) => item));
   };
 
   useEffect(() => () => latest.current.forEach(release), []);

@@ -12,14 +12,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogFooter, DialogHeader } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -146,14 +139,14 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
   };
   return (
     <>
-      <DialogHeader className="pr-0">
-        <DialogTitle className="flex items-center gap-2">
-          <BotMessageSquare className="size-4.5 text-muted-foreground" /> {text("title")}
-        </DialogTitle>
-        <DialogDescription>
-          {text("description", { computer: computer ? computerDisplayName(computer, "") : "" })}
-        </DialogDescription>
-      </DialogHeader>
+      <DialogHeader
+        className="pr-0"
+        icon={BotMessageSquare}
+        title={text("title")}
+        description={text("description", {
+          computer: computer ? computerDisplayName(computer, "") : "",
+        })}
+      />
       {programs.length === 0 ? (
         <NothingFound computer={computer} />
       ) : (

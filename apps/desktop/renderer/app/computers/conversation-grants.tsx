@@ -9,11 +9,7 @@ import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ComputerDeeds } from "./computer-deeds.tsx";
 
-interface ConversationGrantsProps {
-  readonly workspaceId: string;
-}
-
-export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
+export function ConversationGrants({ workspaceId }: { readonly workspaceId: string }) {
   const { t } = useI18n();
   const { data, refetch } = useApiQuery(
     "GET /api/app/computer-grants",

@@ -8,12 +8,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
-import {
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "../../design/dialog.tsx";
+import { DialogFooter, DialogHeader } from "../../design/dialog.tsx";
 import { Problem } from "../../design/field.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { pairingCommandOf } from "./host-commands.ts";
@@ -68,13 +63,12 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
   }, [connectedId, tellConnected]);
   return (
     <>
-      <DialogHeader className="pr-0">
-        <DialogTitle className="flex items-center gap-2">
-          <SquareTerminal className="size-4.5 text-muted-foreground" />
-          {text("runtime_connect_title")}
-        </DialogTitle>
-        <DialogDescription>{text("runtime_connect_description")}</DialogDescription>
-      </DialogHeader>
+      <DialogHeader
+        className="pr-0"
+        icon={SquareTerminal}
+        title={text("runtime_connect_title")}
+        description={text("runtime_connect_description")}
+      />
       {!error && (
         <section className="flex flex-col gap-2">
           <h3 className="font-medium">{text("runtime_install_step")}</h3>

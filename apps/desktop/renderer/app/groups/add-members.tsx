@@ -53,7 +53,6 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
       <BackTitle onBack={onBack}>{t("settings.chat.group_add_members")}</BackTitle>
       <SearchField
         autoFocus
-        aria-label={t("settings.chat.group_add_search")}
         placeholder={t("settings.chat.group_add_search")}
         value={search}
         onValueChange={setSearch}

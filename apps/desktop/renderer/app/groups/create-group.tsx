@@ -245,7 +245,6 @@ const MemberPicks = memo(({ picks, setPicks }: MemberPicksProps) => {
   return (
     <div className="flex min-h-56 flex-col gap-2">
       <SearchField
-        aria-label={t("settings.chat.group_add_search")}
         placeholder={t("settings.chat.group_add_search")}
         value={search}
         onValueChange={setSearch}

@@ -80,7 +80,6 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
         {t("settings.chat.group_manage_members")} · {members.length}
       </BackTitle>
       <SearchField
-        aria-label={t("settings.chat.group_member_search")}
         placeholder={t("settings.chat.group_member_search")}
         value={search}
         onValueChange={setSearch}

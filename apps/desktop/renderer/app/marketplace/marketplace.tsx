@@ -89,7 +89,6 @@ export function AgentMarketplace() {
           onValueChange={setSearch}
           maxLength={SEARCH_LIMIT}
           placeholder={text("search")}
-          aria-label={text("search")}
           containerClassName="ml-auto max-w-64"
         />
         <CreateButton />

@@ -125,7 +125,6 @@ export function MembersDirectory({
           value={query}
           onValueChange={search}
           placeholder={t("settings.agents.search_placeholder")}
-          aria-label={t("settings.agents.search_placeholder")}
         />
       </div>
       <div ref={list} onScroll={look} className="min-h-0 grow overflow-y-auto px-2 pb-3">

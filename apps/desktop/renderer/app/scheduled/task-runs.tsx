@@ -1,11 +1,11 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { ChevronDown } from "lucide-react";
-import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { useFold } from "../../design/fold.tsx";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { formatTimestampOrDash, RunStatusPill, useRunError } from "./task-parts.tsx";
@@ -22,7 +22,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
   const text = useNamespacedT("settings.scheduled");
   const workspaceId = useWorkspaceId();
   const openSession = useOpenAgentSession();
-  const [expanded, setExpanded] = useState(false);
+  const { open: expanded, id, button } = useFold();
   const query = useApiQuery("GET /api/app/scheduled-tasks/{id}/runs", {
     id: taskId,
     workspaceId,
@@ -40,7 +40,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
   }
   return (
     <div className="p-1.5">
-      <ul>
+      <ul id={id}>
         {runs.slice(0, expanded ? runs.length : SHOWN_AT_FIRST).map((run) => (
           <RunRow
             key={`${run.session_id} ${run.created_at}`}
@@ -51,9 +51,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
       </ul>
       {runs.length > SHOWN_AT_FIRST && (
         <button
-          type="button"
-          aria-expanded={expanded}
-          onClick={() => setExpanded(!expanded)}
+          {...button}
           className="flex items-center gap-1 rounded-md px-2.5 py-1 text-muted-foreground text-xs hover:text-foreground"
         >
           {expanded ? text("runs_show_less") : text(showMore, { count: runs.length })}

@@ -2,7 +2,7 @@
 // the menu leads to the rest, and an invitation to one more.
 
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
-import type { KnownAccount, WorkspaceIdentity } from "@orvane/protocol/records/workspace";
+import type { WorkspaceIdentity } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
@@ -20,13 +20,15 @@ import { DropdownMenuItem, DropdownMenuSeparator } from "../../design/menu.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { SignInSteps } from "../sign-in/sign-in-steps.tsx";
 
-export function useAccounts() {
+function useAccounts() {
   const { data } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   return {
     others: (data?.accounts ?? []).filter(
       ({ account_key }) => account_key !== data?.active_account_key,
     ),
+    /** They signed out, and come back with one press. */
     left: data?.left_accounts ?? [],
+    /** That the person came with, from the browser. */
     invitation: data?.pending_invite_code ?? null,
   };
 }
@@ -133,14 +135,8 @@ export function usePlacesElsewhere(
   };
 }
 
-interface AccountItemsProps {
-  readonly others: readonly KnownAccount[];
-  /** They signed out, and come back with one press. */
-  readonly left: readonly KnownAccount[];
-  readonly onJoin: () => void;
-}
-
-export function AccountItems({ others, left, onJoin }: AccountItemsProps) {
+export function AccountItems({ onJoin }: { readonly onJoin: () => void }) {
+  const { others, left } = useAccounts();
   const { t } = useI18n();
   const choose = useAccountChoice();
   return (
@@ -171,12 +167,11 @@ export function AccountItems({ others, left, onJoin }: AccountItemsProps) {
 
 interface JoinDialogProps {
   readonly open: boolean;
-  /** That the person came with, from the browser. */
-  readonly invitation: string | null;
   readonly onClose: () => void;
 }
 
-export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
+export function JoinDialog({ open, onClose }: JoinDialogProps) {
+  const { invitation } = useAccounts();
   const { t } = useI18n();
   const openWorkspace = useOpenWorkspace();
   const openConversation = useOpenConversation();

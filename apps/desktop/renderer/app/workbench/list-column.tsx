@@ -19,7 +19,7 @@ import {
 } from "../../design/menu.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AccountItems, JoinDialog, useAccounts, useSignOut } from "./accounts.tsx";
+import { AccountItems, JoinDialog, useSignOut } from "./accounts.tsx";
 
 export const LIST_MIN = 240;
 export const MAIN_MIN = 380;
@@ -128,7 +128,6 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
   const name = user.name || user.email;
-  const { others, left, invitation } = useAccounts();
   const [joining, setJoining] = useState(false);
   return (
     <div className="flex items-center gap-2 border-t p-2">
@@ -152,7 +151,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             {user.at_service && <ServiceName origin={user.origin} />}
           </div>
           <DropdownMenuSeparator />
-          <AccountItems others={others} left={left} onJoin={() => setJoining(true)} />
+          <AccountItems onJoin={() => setJoining(true)} />
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
@@ -169,7 +168,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
       </DropdownMenu>
       {apps.length > 0 && <ConnectAppsButton apps={apps} />}
       {question}
-      <JoinDialog open={joining} invitation={invitation} onClose={() => setJoining(false)} />
+      <JoinDialog open={joining} onClose={() => setJoining(false)} />
     </div>
   );
 }
