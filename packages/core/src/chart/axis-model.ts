@@ -1,113 +1,8 @@
-// The axes of a chart. Those of the first pair are members of the chart itself, with a prefix
-// that names the axis; those of the second pair are records.
+// The axes of a chart. Those of the second pair are such records; the chart spreads those of the
+// first pair over members of its own, as `primary-axes.ts` says.
 
 import type { VerticalMode } from "../drawingml/drawing-records.ts";
-import type { BoxStyle, ChartLine, ManualLayout, RichRun, TextStyle } from "./look-model.ts";
-
-/** The first value axis. */
-export interface ValAxisFields {
-  readonly valMin?: number;
-  readonly valMax?: number;
-  readonly valAxisMajorUnit?: number;
-  readonly valAxisMinorUnit?: number;
-  /** The axis is logarithmic and counts in powers of this number. */
-  readonly valAxisLogBase?: number;
-  readonly valAxisReversed?: boolean;
-  /** The value at which the category axis stands. */
-  readonly valAxisCrosses?: "autoZero" | "min" | "max";
-  /** That value as a number. It wins over `valAxisCrosses`. */
-  readonly valAxisCrossesAt?: number;
-  /** Where the value axis stands: beside the first category, or in its middle. */
-  readonly valAxisCrossBetween?: "between" | "midCat";
-  readonly valAxisMajorTickMark?: TickMark;
-  readonly valAxisMinorTickMark?: TickMark;
-  readonly valAxisMajorGridlines?: boolean;
-  readonly valAxisMajorGridlineStyle?: ChartLine;
-  readonly valAxisMinorGridlines?: boolean;
-  readonly valAxisMinorGridlineStyle?: ChartLine;
-  readonly valAxisHidden?: boolean;
-  readonly valAxisLineHidden?: boolean;
-  readonly valAxisLineColor?: string;
-  readonly valAxisLineWidthEmu?: number;
-  readonly valAxisLineDash?: string;
-  readonly valAxisTickLabelPos?: TickLabelPos;
-  readonly valAxisLabelRotation?: TextTurn;
-  readonly valAxisFontSizeHpt?: number;
-  readonly valAxisFontFace?: string;
-  readonly valAxisFontBold?: boolean;
-  readonly valAxisFontItalic?: boolean;
-  readonly valAxisFontColor?: string;
-  readonly valAxisFormatCode?: string;
-  /** The labels count in this unit: with 1000, the value 5000 reads 5. */
-  readonly valAxisDisplayUnits?: number;
-  readonly valAxisTitle?: string;
-  readonly valAxisTitleTextStyle?: TextStyle;
-  /** Only of titles that do not look alike throughout. */
-  readonly valAxisTitleRichRuns?: readonly RichRun[];
-  readonly valAxisTitleRotation?: number;
-  readonly valAxisTitleVerticalMode?: VerticalMode;
-  readonly valAxisTitleManualLayout?: ManualLayout;
-  readonly valAxisTitleStyle?: BoxStyle;
-}
-
-/** The first category axis. */
-export interface CatAxisFields {
-  readonly catAxisHidden?: boolean;
-  readonly catAxisLineHidden?: boolean;
-  readonly catAxisLineColor?: string;
-  readonly catAxisLineWidthEmu?: number;
-  readonly catAxisLineDash?: string;
-  readonly catAxisReversed?: boolean;
-  /** There for axes alone on which dates stand where they belong in time. */
-  readonly catAxisDate?: DateAxis;
-  /** The bounds and units of the x axis in scatter and bubble charts, where x is a number. */
-  readonly catAxisScale?: {
-    readonly min?: number;
-    readonly max?: number;
-    readonly majorUnit?: number;
-    readonly minorUnit?: number;
-    readonly logBase?: number;
-  };
-  /** Where on this axis the value axis stands: at its start or, in scatter charts, at zero. */
-  readonly catAxisCrosses?: "min" | "max";
-  /**
-   * Where the value axis stands instead, as the number of a category, a date or, in scatter
-   * charts, a value.
-   */
-  readonly catAxisCrossesAt?: number;
-  readonly catAxisMajorTickMark?: TickMark;
-  readonly catAxisMinorTickMark?: TickMark;
-  readonly catAxisMajorGridlines?: boolean;
-  readonly catAxisMajorGridlineStyle?: ChartLine;
-  readonly catAxisMinorGridlines?: boolean;
-  readonly catAxisMinorGridlineStyle?: ChartLine;
-  readonly catAxisTickLabelPos?: TickLabelPos;
-  readonly catAxisLabelRotation?: TextTurn;
-  /**
-   * There is one tick mark for so many categories. `catAxisTickLabelSkip` tells the same of
-   * the names.
-   */
-  readonly catAxisTickMarkSkip?: number;
-  readonly catAxisTickLabelSkip?: number;
-  /** The distance of the names from the axis, in per cent of the usual one. */
-  readonly catAxisLabelOffsetPercent?: number;
-  /** Grouped categories show their innermost names alone. */
-  readonly catAxisNoMultiLevelLabels?: boolean;
-  readonly catAxisFontSizeHpt?: number;
-  readonly catAxisFontFace?: string;
-  readonly catAxisFontBold?: boolean;
-  readonly catAxisFontItalic?: boolean;
-  readonly catAxisFontColor?: string;
-  readonly catAxisFormatCode?: string;
-  readonly catAxisTitle?: string;
-  readonly catAxisTitleTextStyle?: TextStyle;
-  /** Only of titles that do not look alike throughout. */
-  readonly catAxisTitleRichRuns?: readonly RichRun[];
-  readonly catAxisTitleRotation?: number;
-  readonly catAxisTitleVerticalMode?: VerticalMode;
-  readonly catAxisTitleManualLayout?: ManualLayout;
-  readonly catAxisTitleStyle?: BoxStyle;
-}
+import type { BoxStyle, ChartLine, ManualLayout, RichRun } from "./look-model.ts";
 
 export type TimeUnit = "days" | "months" | "years";
 
@@ -172,22 +67,29 @@ export interface AxisCommon {
   readonly titleStyle?: BoxStyle;
 }
 
-export interface SecondaryValAxis extends AxisCommon {
-  readonly logBase?: number;
+/** Of axes on which things stand by number. */
+export interface AxisScale {
   readonly min?: number;
   readonly max?: number;
   readonly majorUnit?: number;
   readonly minorUnit?: number;
+  /** The axis is logarithmic and counts in powers of this number. */
+  readonly logBase?: number;
 }
 
-export interface SecondaryCatAxis extends AxisCommon {
+export interface ValueAxis extends AxisCommon, AxisScale {}
+
+export interface CategoryAxis extends AxisCommon {
   /** The value of the second value axis at which this axis stands. It wins over `crosses`. */
   readonly crossesAt?: number;
   readonly crosses?: "min" | "max";
+  /** The distance of the names from the axis, in per cent of the usual one. */
   readonly labelOffsetPercent?: number;
+  /** There is one name for so many categories. `tickMarkSkip` tells the same of the tick marks. */
   readonly tickLabelSkip?: number;
   readonly tickMarkSkip?: number;
+  /** There for axes alone on which dates stand where they belong in time. */
   readonly dateAxis?: DateAxis;
-  /** There for x axes alone, on which points stand by number. */
-  readonly scale?: CatAxisFields["catAxisScale"];
+  /** There for the x axes of scatter and bubble charts alone. */
+  readonly scale?: AxisScale;
 }

@@ -8,13 +8,7 @@
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";
 import type { PaintedWords } from "../painted-words.ts";
-import type {
-  CatAxisFields,
-  SecondaryCatAxis,
-  SecondaryValAxis,
-  TextTurn,
-  ValAxisFields,
-} from "./axis-model.ts";
+import type { CategoryAxis, TextTurn, ValueAxis } from "./axis-model.ts";
 import type {
   BoxStyle,
   ChartexStyle,
@@ -25,6 +19,7 @@ import type {
   ShapeStyle,
   TextStyle,
 } from "./look-model.ts";
+import type { CatAxisFields, ValAxisFields } from "./primary-axes.ts";
 import type { ChartSeries } from "./series-model.ts";
 
 /**
@@ -214,8 +209,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly dataPointLine?: ShapeStyle;
   };
   readonly chartTextBoxes?: readonly ChartTextBox[];
-  readonly secondaryValAxis?: SecondaryValAxis;
-  readonly secondaryCatAxis?: SecondaryCatAxis;
+  readonly secondaryValAxis?: ValueAxis;
+  readonly secondaryCatAxis?: CategoryAxis;
 
   /**
    * A three-dimensional chart is seen from here: the angles are degrees, the height is per

@@ -2,13 +2,18 @@
 
 import type {
   AxisCommon,
-  CatAxisFields,
+  AxisScale,
+  CategoryAxis,
   DateAxis,
-  SecondaryCatAxis,
-  SecondaryValAxis,
-  ValAxisFields,
+  ValueAxis,
 } from "@orvane/core/chart/axis-model";
 import type { ChartLine } from "@orvane/core/chart/look-model";
+import {
+  type CatAxisFields,
+  categoryAxisMembers,
+  type ValAxisFields,
+  valueAxisMembers,
+} from "@orvane/core/chart/primary-axes";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
@@ -16,7 +21,6 @@ import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readFormatCode } from "./number-formats.ts";
-import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 import { readLabelRotation } from "./titles.ts";
 
 const THIN_LINE = 9525;
@@ -70,7 +74,7 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
   };
 }
 
-function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {
+function readScale(axis: XmlElement): AxisScale {
   const scaling = child(axis, "c:scaling");
   const [min, max] = [numberValue(scaling, "c:min"), numberValue(scaling, "c:max")];
   // Some programs write 0 for both where neither was set.
@@ -87,7 +91,7 @@ export function readValueAxis(
   axis: XmlElement,
   dataFormat: string | undefined,
   scope: ChartScope,
-): SecondaryValAxis {
+): ValueAxis {
   const displayUnits = readDisplayUnit(axis)?.value;
   return { ...readAxis(axis, dataFormat, scope), ...readScale(axis), displayUnits };
 }
@@ -97,7 +101,7 @@ export function readCategoryAxis(
   isDate: boolean,
   dataFormat: string | undefined,
   scope: ChartScope,
-): SecondaryCatAxis {
+): CategoryAxis {
   return {
     ...readAxis(axis, dataFormat, scope),
     crossesAt: numberValue(axis, "c:crossesAt"),

@@ -2,6 +2,7 @@
 
 import type { AxisCommon, TickMark } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
+import { categoryAxisMembers, valueAxisMembers } from "@orvane/core/chart/primary-axes";
 import {
   attribute,
   booleanAttribute,
@@ -15,7 +16,6 @@ import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
 import { readExtendedCode } from "./number-formats.ts";
-import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 import { readLabelRotation } from "./titles.ts";
 
 /** The second value axis is that of the shares in a pareto chart. */

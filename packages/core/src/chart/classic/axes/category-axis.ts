@@ -2,10 +2,10 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { CategoryAxis } from "../../axis-model.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
-import type { CategoryAxis } from "./axis-records.ts";
 import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
 import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
 

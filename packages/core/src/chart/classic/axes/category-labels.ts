@@ -6,7 +6,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { radians } from "../../../radians.ts";
-import type { UprightMode } from "../../axis-model.ts";
+import type { CategoryAxis, UprightMode } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
@@ -20,7 +20,6 @@ import {
   writeLines,
 } from "../texts/label-lines.ts";
 import { paintStackedText, type StackedText, stackText } from "../texts/stacked-text.ts";
-import type { CategoryAxis } from "./axis-records.ts";
 import { turnedSize, writeTurned } from "./turned-text.ts";
 import { axisTextColor } from "./value-axis.ts";
 

@@ -4,11 +4,11 @@
 import type { Point } from "../../../canvas/affine.ts";
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { radians } from "../../../radians.ts";
+import type { CategoryAxis } from "../../axis-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { fitLabel, writeLines } from "../texts/label-lines.ts";
-import type { CategoryAxis } from "./axis-records.ts";
 import { type CategoryLabels, labelLineHeight } from "./category-labels.ts";
 import type { Outward } from "./tick-marks.ts";
 import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";

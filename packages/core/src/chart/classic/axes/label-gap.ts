@@ -1,6 +1,6 @@
 // How far the labels of a category axis stand from it.
 
-import type { CategoryAxis } from "./axis-records.ts";
+import type { CategoryAxis } from "../../axis-model.ts";
 
 const AUTOMATIC_GAP_PT = 3;
 

@@ -7,12 +7,12 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import { numberColor } from "../../../excel-number-format/section-choice.ts";
+import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
-import type { ValueAxis } from "./axis-records.ts";
 import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
 import { sizeOfTurned, writeTurned } from "./turned-text.ts";
 

@@ -1,7 +1,7 @@
 // Histograms, pareto charts and their like are columns whose points have to be worked out
 // first. What comes out is a chart of plain columns and lines that is painted like any other.
 
-import type { SecondaryValAxis } from "../../axis-model.ts";
+import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel, ChartType } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { binHistogram } from "../statistics/histogram.ts";
@@ -75,7 +75,7 @@ function columnChart(
 
 const shareLine = { seriesType: "line", useSecondaryAxis: true, showMarker: false } as const;
 
-function shareAxis({ secondaryValAxis, ...chart }: ChartModel): SecondaryValAxis {
+function shareAxis({ secondaryValAxis, ...chart }: ChartModel): ValueAxis {
   return {
     min: 0,
     max: 1,

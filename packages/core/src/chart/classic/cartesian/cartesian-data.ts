@@ -2,13 +2,9 @@
 // which axes they have and how far these must reach. Nothing here depends on its size.
 
 import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
+import type { CategoryAxis, ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import {
-  type CategoryAxis,
-  primaryCategoryAxis,
-  primaryValueAxis,
-  type ValueAxis,
-} from "../axes/axis-records.ts";
+import { primaryCategoryAxis, primaryValueAxis } from "../../primary-axes.ts";
 import { categoryNumber } from "../category-text.ts";
 import { ELEMENT_BUDGET } from "../element-count.ts";
 import { dateScale } from "../scales/category-scale.ts";

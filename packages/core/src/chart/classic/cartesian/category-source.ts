@@ -8,9 +8,9 @@ import {
 } from "../../../excel-number-format/format-number.ts";
 import { asFormatted, type FormattedText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
+import type { CategoryAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
-import type { CategoryAxis } from "../axes/axis-records.ts";
 import { categoryText, seriesWithFormats } from "../category-text.ts";
 import { isNumericCategory } from "../statistics/category-side-data.ts";
 import type { SeriesRoles } from "./series-roles.ts";

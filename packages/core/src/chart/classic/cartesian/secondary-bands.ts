@@ -1,8 +1,8 @@
 // Where the secondary category axis stands: above the plot, below everything that hangs
 // from the primary one, or across the plot. Its labels may stand elsewhere.
 
+import type { CategoryAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import type { CategoryAxis } from "../axes/axis-records.ts";
 import { type AxisTitle, axisTitleBand } from "../axes/axis-title.ts";
 import type { CategoryLabels } from "../axes/category-labels.ts";
 import { labelGap } from "../axes/label-gap.ts";

@@ -1,9 +1,10 @@
 // How far the values of a chart reach on each of its two value axes, and the scales that
 // follow from it.
 
+import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import { valueAxisMembers } from "../../primary-axes.ts";
 import type { ErrorBars } from "../../series-model.ts";
-import type { ValueAxis } from "../axes/axis-records.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
@@ -114,16 +115,8 @@ export function scaleOfAxis(
   isPercent: boolean,
   isHorizontal: boolean,
 ): ValueScale {
-  const fields = {
-    valMin: axis.min,
-    valMax: axis.max ?? (isOfZeros && !isPercent ? high : undefined),
-    valAxisMajorUnit: axis.majorUnit,
-    valAxisMinorUnit: axis.minorUnit,
-    valAxisLogBase: axis.logBase,
-    valAxisReversed: axis.orientation === "maxMin",
-    valAxisMinorTickMark: axis.minorTickMark,
-    valAxisMinorGridlines: axis.minorGridlines,
-  };
+  const max = axis.max ?? (isOfZeros && !isPercent ? high : undefined);
+  const fields = valueAxisMembers({ ...axis, max });
   // A hidden axis has no labels that need room.
   const length = axis.hidden ? undefined : lengthPt;
   const orientation = isHorizontal ? "horizontal" : "vertical";

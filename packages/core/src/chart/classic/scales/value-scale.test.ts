@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { ValAxisFields } from "../../axis-model.ts";
+import type { ValAxisFields } from "../../primary-axes.ts";
 import { axisTicks } from "./axis-ticks.ts";
 import { valueAxisScale } from "./value-scale.ts";
 

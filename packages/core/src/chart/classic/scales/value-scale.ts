@@ -2,8 +2,8 @@
 // Percent axes count in per cent here, while the chart keeps their bounds and units as
 // fractions.
 
-import type { ValAxisFields } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import type { ValAxisFields } from "../../primary-axes.ts";
 import {
   type AxisOrientation,
   automaticPercentUnit,
