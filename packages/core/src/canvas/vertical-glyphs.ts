@@ -8,6 +8,7 @@ import { normalizeFamilyKey, unquoteFamily } from "../fonts/family-key.ts";
 import { parseFontFamilyList } from "../fonts/family-list.ts";
 import { canCreateFontFaces, defaultFontSet } from "../fonts/font-set.ts";
 import { localFaceRequest, presenceLocalNames } from "../fonts/installed-fonts.ts";
+import { getOrMake } from "../get-or-make.ts";
 import type { Context2d } from "./context-2d.ts";
 
 /** Text is painted all the same when a machine is too busy to find its fonts. */
@@ -43,9 +44,7 @@ export async function prepareVerticalGlyphs(
     for (const { name, generic } of parseFontFamilyList(fontRoute.familyList) ?? [])
       for (const own of generic ? [] : fontWeight < BOLD ? [400] : [400, 700]) {
         const key = `${normalizeFamilyKey(name)} ${own}`;
-        const loading = asked.get(key) ?? load(name, own, key, fontSet).catch(reportLost);
-        asked.set(key, loading);
-        faces.push(loading);
+        faces.push(getOrMake(asked, key, () => load(name, own, key, fontSet).catch(reportLost)));
       }
   await Promise.all(faces);
 }
@@ -68,14 +67,12 @@ export function withVerticalGlyphs(context: Context2d, draw: () => void): void {
 }
 
 function verticalList(list: string): string {
-  const known = lists.get(list);
-  if (known !== undefined) return known;
-  const items = (parseFontFamilyList(list) ?? []).flatMap(({ text, name }) =>
-    found.has(normalizeFamilyKey(name)) ? [cssString(verticalName(name)), text] : [text],
-  );
-  const made = items.join(", ") || list;
-  lists.set(list, made);
-  return made;
+  return getOrMake(lists, list, () => {
+    const items = (parseFontFamilyList(list) ?? []).flatMap(({ text, name }) =>
+      found.has(normalizeFamilyKey(name)) ? [cssString(verticalName(name)), text] : [text],
+    );
+    return items.join(", ") || list;
+  });
 }
 
 function verticalName(family: string): string {

@@ -4,6 +4,8 @@
 import { type Affine, determinant, identity, multiply, scaling } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import { forgetOldest } from "../forget-oldest.ts";
+import { getOrMake } from "../get-or-make.ts";
 import { surfacePattern } from "./brush-surface.ts";
 import { colorToCss, parseColor, type Rgba, rgbaText } from "./colours.ts";
 import type { PatternFill } from "./drawing-records.ts";
@@ -28,8 +30,7 @@ export function patternBrush(
   const shown = multiply(currentTransform(context) ?? identity, transform);
   const pixels = pixelsToDot(scale * Math.sqrt(Math.abs(determinant(shown))));
   const key = `${preset}|${fg}|${bg}|${scale}|${pixels}|${[a, b, c, d, e, f].join(",")}`;
-  const cache = caches.get(context) ?? new Map<string, CanvasPattern>();
-  caches.set(context, cache);
+  const cache = getOrMake(caches, context, () => new Map());
   const cached = cache.get(key);
   if (cached) return cached;
 
@@ -38,11 +39,8 @@ export function patternBrush(
   const pattern =
     tile && surfacePattern(context, tile, "repeat", multiply(transform, scaling(dot, dot)));
   if (!pattern) return colorToCss(fg);
-  if (cache.size >= CACHED_PATTERNS) {
-    const [oldest] = cache.keys();
-    if (oldest !== undefined) cache.delete(oldest);
-  }
   cache.set(key, pattern);
+  forgetOldest(cache, CACHED_PATTERNS);
   return pattern;
 }
 

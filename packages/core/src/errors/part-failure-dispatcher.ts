@@ -3,6 +3,7 @@
 // document that has been replaced. The callback may cause further failures or
 // loads; what it causes waits in the queue.
 
+import { getOrMake } from "../get-or-make.ts";
 import type { PartFailure, PartFailures } from "./part-failure-log.ts";
 
 interface Delivery<Failure extends PartFailure> {
@@ -73,8 +74,7 @@ export class PartFailureDispatcher<Failure extends PartFailure> {
   }
 
   #isFirst({ log, key }: Delivery<Failure>): boolean {
-    const delivered = this.#delivered.get(log) ?? new Set();
-    this.#delivered.set(log, delivered);
+    const delivered = getOrMake(this.#delivered, log, () => new Set());
     if (delivered.has(key)) return false;
     delivered.add(key);
     return true;

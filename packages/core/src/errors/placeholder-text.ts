@@ -2,6 +2,8 @@
 // shown. Lines break between words, over-long words between characters, and what
 // does not fit ends in an ellipsis.
 
+import { forgetOldest } from "../forget-oldest.ts";
+import { getOrMake } from "../get-or-make.ts";
 import type { ErrorPlaceholderText } from "./placeholder-option.ts";
 
 /** Handed in, so that the modules loaded for a failure bring no second copy. */
@@ -108,8 +110,7 @@ export function createErrorPlaceholderText(tools: ErrorTextTools) {
     maxWidth: number,
     maxLines: number,
   ): readonly string[] {
-    const cache = lineCaches.get(context) ?? new Map<string, readonly string[]>();
-    lineCaches.set(context, cache);
+    const cache = getOrMake(lineCaches, context, () => new Map());
     const key = JSON.stringify([context.font, maxWidth, maxLines, text]);
     const lines =
       cache.get(key) ??
@@ -123,10 +124,7 @@ export function createErrorPlaceholderText(tools: ErrorTextTools) {
       );
     cache.delete(key);
     cache.set(key, lines);
-    if (cache.size > CACHED_TEXTS) {
-      const [oldest] = cache.keys();
-      if (oldest !== undefined) cache.delete(oldest);
-    }
+    forgetOldest(cache, CACHED_TEXTS);
     return lines;
   }
 

@@ -1,6 +1,7 @@
 // Month and weekday names, and the system's own date styles. English names are
 // fixed, so that the usual case never asks the platform.
 
+import { getOrMake } from "../get-or-make.ts";
 import { usualRegions } from "../number-symbols/usual-regions.ts";
 import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import { japaneseWeekdays } from "./eras.ts";
@@ -41,13 +42,9 @@ interface NamedMonths {
 
 function localizedDateNames(tag: string, months: NamedMonths): DateNames {
   const key = `${tag} ${months.calendar?.name ?? ""} ${months.areBent}`;
-  const known = names.get(key);
-  if (known) return known;
   const isEnglish = /^en(-|$)/i.test(tag) && !months.calendar?.name;
-  const found = isEnglish ? englishNames : platformNames(tag, months);
-  if (names.size >= NAMES_LIMIT) names.clear();
-  names.set(key, found);
-  return found;
+  const make = () => (isEnglish ? englishNames : platformNames(tag, months));
+  return getOrMake(names, key, make, NAMES_LIMIT);
 }
 
 function platformNames(tag: string, { calendar, areBent }: NamedMonths): DateNames {
@@ -84,14 +81,12 @@ const separators = new Map<string, string>();
 
 /** What stands between days, months and years that are written as numbers. */
 export function dateSeparator(locale: string): string {
-  const known = separators.get(locale);
-  if (known !== undefined) return known;
-  const written =
-    usualRegions.get(locale)?.shortDate ?? new Intl.DateTimeFormat([locale, "en-US"]).format(0);
-  const found = ownSeparators[locale.slice(0, 2)] ?? /[-/.]/.exec(written)?.[0] ?? "/";
-  if (separators.size >= NAMES_LIMIT) separators.clear();
-  separators.set(locale, found);
-  return found;
+  const find = () => {
+    const written =
+      usualRegions.get(locale)?.shortDate ?? new Intl.DateTimeFormat([locale, "en-US"]).format(0);
+    return ownSeparators[locale.slice(0, 2)] ?? /[-/.]/.exec(written)?.[0] ?? "/";
+  };
+  return getOrMake(separators, locale, find, NAMES_LIMIT);
 }
 
 export function dateNamesFor(
@@ -133,14 +128,7 @@ export function systemDateFormatter(
   kind: keyof typeof systemStyles,
   locale: string,
 ): Intl.DateTimeFormat {
-  const key = `${kind} ${locale}`;
-  const known = formatters.get(key);
-  if (known) return known;
-  const made = new Intl.DateTimeFormat([locale, "en-US"], {
-    ...systemStyles[kind],
-    timeZone: "UTC",
-  });
-  if (formatters.size >= FORMATTER_LIMIT) formatters.clear();
-  formatters.set(key, made);
-  return made;
+  const style = { ...systemStyles[kind], timeZone: "UTC" };
+  const make = () => new Intl.DateTimeFormat([locale, "en-US"], style);
+  return getOrMake(formatters, `${kind} ${locale}`, make, FORMATTER_LIMIT);
 }

@@ -1,6 +1,7 @@
 // Other calendars than the Gregorian one. A section asks for them with the first digits of a
 // long language number, as "[$-107041E]" does, or with "B2" before its letters.
 
+import { getOrMake } from "../get-or-make.ts";
 import { DAY_MS, type DateParts, datePartsOf } from "./date-serials.ts";
 import { languageMarks } from "./language-marks.ts";
 
@@ -43,12 +44,9 @@ export function partsIn(calendar: SectionCalendar | undefined, moment: number): 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
 function numbersIn(calendar: string): Intl.DateTimeFormat {
-  const numeric = { year: "numeric", month: "numeric", day: "numeric" } as const;
-  const made =
-    formatters.get(calendar) ??
-    new Intl.DateTimeFormat(`en-u-ca-${calendar}-nu-latn`, { ...numeric, timeZone: "UTC" });
-  formatters.set(calendar, made);
-  return made;
+  const style = { year: "numeric", month: "numeric", day: "numeric", timeZone: "UTC" } as const;
+  const make = () => new Intl.DateTimeFormat(`en-u-ca-${calendar}-nu-latn`, style);
+  return getOrMake(formatters, calendar, make);
 }
 
 /** A day of each month of a year, in their order. */

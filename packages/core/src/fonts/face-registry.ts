@@ -2,6 +2,8 @@
 // as somebody holds it; every holder gives back exactly what it took. Workers that
 // paint follow the set, and so draw with the same faces.
 
+import { getOrMake } from "../get-or-make.ts";
+
 /** How long a face may take to load. Longer than any probe waits for its answer. */
 export const fontDeadlineMs = 15_000;
 
@@ -132,9 +134,7 @@ function followersOf(fontSet: FontFaceSet): FaceFollower[] {
 }
 
 function registryOf(fontSet: FontFaceSet): Map<string, Registration> {
-  const registry = registries.get(fontSet) ?? new Map<string, Registration>();
-  registries.set(fontSet, registry);
-  return registry;
+  return getOrMake(registries, fontSet, () => new Map());
 }
 
 export type FaceOutcome = "loaded" | "failed" | "timeout" | "aborted";

@@ -1,5 +1,6 @@
 // How heavy the letters of a family are, as far as its name tells.
 
+import { getOrMake } from "../get-or-make.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
 import { isFamilyInstalled } from "./installed-family.ts";
 
@@ -46,12 +47,8 @@ const heavyNames = /^hg.*(?:ub|eb|e|ﾎﾟｯﾌﾟ体|ポップ体)$|[大粗]�
 const heavy = new Map<string, boolean>();
 
 function isHeavyFamily(family: string): boolean {
-  let isHeavy = heavy.get(family);
-  if (isHeavy === undefined) {
-    isHeavy = heavyFamilies.has(normalizeFamilyKey(family)) || heavyNames.test(family);
-    heavy.set(family, isHeavy);
-  }
-  return isHeavy;
+  const test = () => heavyFamilies.has(normalizeFamilyKey(family)) || heavyNames.test(family);
+  return getOrMake(heavy, family, test);
 }
 
 /**

@@ -3,6 +3,7 @@
 // and is any face of this family there. Both give up after a fixed time; what is
 // not settled by then counts neither as present nor as absent.
 
+import { getOrMake } from "../get-or-make.ts";
 import { releaseRegisteredFaces } from "./face-registry.ts";
 import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
 import type { FaceStyle, FontMetricProfile } from "./font-metric-profile.ts";
@@ -177,9 +178,7 @@ function groupRequests(
   const groups = new Map<string, FaceVariantRequest[]>();
   for (const request of byRoute.values()) {
     const key = JSON.stringify([request.localNames, request.weight, request.style]);
-    const group = groups.get(key);
-    if (group) group.push(request);
-    else groups.set(key, [request]);
+    getOrMake(groups, key, () => []).push(request);
   }
   return [...groups.values()].slice(0, BATCH_SIZE);
 }

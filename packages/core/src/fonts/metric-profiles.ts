@@ -2,6 +2,7 @@
 // the faces that a document names. A family that is missing here is measured
 // instead, so a missing row costs time and never a wrong line.
 
+import { getOrMake } from "../get-or-make.ts";
 import type { FontMetricProfile } from "./font-metric-profile.ts";
 import { metricProfileTable } from "./metric-profile-table.ts";
 
@@ -31,16 +32,13 @@ export function findFontMetricProfiles(family: string, query: FontMetricQuery = 
   if (!profiles.some(({ evidencedFormats }) => evidencedFormats)) return profiles;
 
   const key = `${alias}|${variant}|${query.format ?? "*"}`;
-  let allowed = byFormat.get(key);
-  if (!allowed) {
+  return getOrMake(byFormat, key, () => {
     const matching = profiles.filter(
       ({ evidencedFormats }) =>
         !evidencedFormats || (query.format && evidencedFormats.includes(query.format)),
     );
-    allowed = matching.length > 0 ? Object.freeze(matching) : none;
-    byFormat.set(key, allowed);
-  }
-  return allowed;
+    return matching.length > 0 ? Object.freeze(matching) : none;
+  });
 }
 
 /** Full-width and ordinary letters of a name compare equal. */

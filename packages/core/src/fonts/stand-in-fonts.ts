@@ -3,6 +3,7 @@
 // them right behind what they stand in for; their faces are fetched when a text needs them.
 
 import symbolsSheet from "@fontsource/noto-sans-symbols-2/symbols-400.css?inline";
+import { getOrMake } from "../get-or-make.ts";
 import type { CjkLanguage } from "./cjk-language.ts";
 import { cssString } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
@@ -212,11 +213,9 @@ export async function loadStandInFonts(needs: Iterable<FontNeed>): Promise<void>
   if (!fontSet) return;
   const wanted = new Map<ShippedFont, Map<string, Set<string>>>();
   const ask = (font: ShippedFont, text: readonly string[], style?: string) => {
-    const faces = wanted.get(font) ?? new Map<string, Set<string>>();
-    wanted.set(font, faces);
+    const faces = getOrMake(wanted, font, () => new Map());
     for (const face of style === undefined ? font.styles : [style]) {
-      const known = faces.get(face) ?? new Set(font === symbols ? "" : "a");
-      faces.set(face, known);
+      const known = getOrMake(faces, face, () => new Set(font === symbols ? "" : "a"));
       for (const character of text) known.add(character);
     }
   };

@@ -1,5 +1,6 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
+import { getOrMake } from "../get-or-make.ts";
 import { errorOr } from "./calls.ts";
 import { evaluate, valuesOfFormula } from "./evaluation.ts";
 import {
@@ -165,11 +166,7 @@ export class Calculation implements Reckoner {
 
   resultOf(node: FormulaNode): Result {
     if (!hasOwnName(node)) return this.#reckon(node);
-    const known = this.#named.get(node);
-    if (known !== undefined) return known;
-    const result = errorOr(() => this.#reckon(node));
-    this.#named.set(node, result);
-    return result;
+    return getOrMake(this.#named, node, () => errorOr(() => this.#reckon(node)));
   }
 
   #reckon(node: FormulaNode): Result {
@@ -195,8 +192,7 @@ export class Calculation implements Reckoner {
       return known;
     }
     const columns = `${from.column} ${to.column}`;
-    const rows = this.#rowsOfRanges.get(columns) ?? [];
-    this.#rowsOfRanges.set(columns, rows);
+    const rows = getOrMake(this.#rowsOfRanges, columns, () => []);
     const cells = this.#cellsIn(range, (place) => this.valueAt(place), rows);
     if (!isGrid(cells)) return cells;
     this.#keptCells += cells.length * widthOf(cells);

@@ -1,3 +1,4 @@
+import { getOrMake } from "../get-or-make.ts";
 import type { NamedFormula, SheetRef } from "../models/workbook.ts";
 import {
   type CellPlace,
@@ -17,10 +18,7 @@ export class NamedFormulas {
   constructor(names: readonly NamedFormula[], sheets: readonly SheetRef[]) {
     this.#sheets = sheets;
     for (const named of names) {
-      const name = named.name.toUpperCase();
-      const same = this.#formulas.get(name);
-      if (same) same.push(named);
-      else this.#formulas.set(name, [named]);
+      getOrMake(this.#formulas, named.name.toUpperCase(), () => []).push(named);
     }
   }
 
@@ -118,16 +116,13 @@ export class NamesOnSheet {
   }
 
   #known(name: string): NamedTree {
-    const known = this.#trees.get(name);
-    if (known) return known;
-    const formula = this.#names.find(name, this.#sheet);
-    if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
-    const tree = this.#read(formula);
-    // A row of a table may be the one that asks.
-    const isSameEverywhere = !formula.includes("[") && isFixed(tree);
-    const found = { formula, tree, isSameEverywhere };
-    this.#trees.set(name, found);
-    return found;
+    return getOrMake(this.#trees, name, () => {
+      const formula = this.#names.find(name, this.#sheet);
+      if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
+      const tree = this.#read(formula);
+      // A row of a table may be the one that asks.
+      return { formula, tree, isSameEverywhere: !formula.includes("[") && isFixed(tree) };
+    });
   }
 }
 

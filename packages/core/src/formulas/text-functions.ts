@@ -5,6 +5,7 @@ import {
   formatCellText,
   formatNumberText,
 } from "../excel-number-format/format-number.ts";
+import { getOrMake } from "../get-or-make.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { letterDecoder } from "../text/letter-decoder.ts";
 import {
@@ -152,9 +153,7 @@ const regions = new WeakMap<Reckoner, string>();
 
 /** To find it out for each cell would take longer than all else. */
 function regionOf(sheet: Reckoner): string {
-  const region = regions.get(sheet) ?? resolveRegionalFormat();
-  regions.set(sheet, region);
-  return region;
+  return getOrMake(regions, sheet, resolveRegionalFormat);
 }
 
 const letters = /"[^"]*"?|\\.|\[[^\]]*\]?|am\/pm|a\/p|[a-z]/gi;

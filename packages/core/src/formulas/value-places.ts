@@ -1,6 +1,7 @@
 // Where values stand in a range. A rule that has each cell look for its like asks the same range
 // as often as there are cells in sight, and needn't read all of it each time.
 
+import { getOrMake } from "../get-or-make.ts";
 import {
   compareValues,
   type Grid,
@@ -47,9 +48,7 @@ function placesOfValues(range: Grid): ValuePlaces {
       if (value === null || isError(value)) continue;
       const key = keyOf(value);
       const place = row * width + column;
-      const alike = places.get(key);
-      if (alike) alike.push(place);
-      else places.set(key, [place]);
+      getOrMake(places, key, () => []).push(place);
     }
   return places;
 }

@@ -1,6 +1,7 @@
 // The way to a decoded picture: fetched once, looked at before it is decoded, and
 // shared by all places of a document that show it.
 
+import { getOrMake } from "../get-or-make.ts";
 import { closeBeyondLimit, type DecodeOptions, decodeImageBlob } from "./decode-image.ts";
 import { type DecodedImageCache, decodedImageCacheOf } from "./decoded-image-cache.ts";
 import { fetchPicture, type ImageLoader } from "./fetch-picture.ts";
@@ -91,15 +92,12 @@ function inspectPicture(
   load: ImageLoader,
   owner: object,
 ): Promise<Inspection> {
-  const known = inspections.get(owner) ?? new Map<string, Promise<Inspection>>();
-  inspections.set(owner, known);
-  let inspection = known.get(path);
-  if (!inspection) {
-    inspection = inspect(path, mimeType, load);
-    known.set(path, inspection);
+  const known = getOrMake(inspections, owner, () => new Map());
+  return getOrMake(known, path, () => {
+    const inspection = inspect(path, mimeType, load);
     inspection.catch(() => known.delete(path));
-  }
-  return inspection;
+    return inspection;
+  });
 }
 
 async function inspect(path: string, mimeType: string, load: ImageLoader): Promise<Inspection> {

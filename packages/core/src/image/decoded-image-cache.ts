@@ -4,6 +4,7 @@
 // bitmap that the cache gives up meanwhile stays usable until all leases of then have ended.
 // Callers never close a bitmap from here.
 
+import { getOrMake } from "../get-or-make.ts";
 import {
   DEFAULT_DECODED_BYTE_BUDGET,
   type ImageResourceOptions,
@@ -135,12 +136,7 @@ function bytesOf({ width, height }: ImageBitmap): number {
 const caches = new WeakMap<object, DecodedImageCache>();
 
 export function decodedImageCacheOf(owner: object): DecodedImageCache {
-  let cache = caches.get(owner);
-  if (!cache) {
-    cache = new DecodedImageCache();
-    caches.set(owner, cache);
-  }
-  return cache;
+  return getOrMake(caches, owner, () => new DecodedImageCache());
 }
 
 export function acquireDecodedImageLease(

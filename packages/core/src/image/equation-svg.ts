@@ -3,6 +3,7 @@
 // text, and inner pictures that show a piece of a long bracket.
 
 import type { Context2d } from "../canvas/context-2d.ts";
+import { getOrMake } from "../get-or-make.ts";
 import { pauses } from "../next-task.ts";
 import { radians } from "../radians.ts";
 import { type DrawingContext, OutlineCollector } from "./outline-collector.ts";
@@ -65,15 +66,13 @@ export async function readMathSvgs(drawings: Iterable<Drawing>): Promise<void> {
 }
 
 function read(drawing: Drawing): Reading {
-  const known = readings.get(drawing);
-  if (known) return known;
-  const tags = readTags(drawing.svg);
-  const collector = new OutlineCollector();
-  paintTags(collector, tags);
-  const { outlines } = collector;
-  const reading = { box: readViewBox(drawing.svg), tags: outlines ? [] : tags, outlines };
-  readings.set(drawing, reading);
-  return reading;
+  return getOrMake(readings, drawing, () => {
+    const tags = readTags(drawing.svg);
+    const collector = new OutlineCollector();
+    paintTags(collector, tags);
+    const { outlines } = collector;
+    return { box: readViewBox(drawing.svg), tags: outlines ? [] : tags, outlines };
+  });
 }
 
 function readTags(svg: string): readonly Tag[] {
@@ -243,11 +242,7 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
 const glyphs = new Map<string, Path2D>();
 
 function glyphOf(description: string): Path2D {
-  const known = glyphs.get(description);
-  if (known) return known;
-  const glyph = new Path2D(description);
-  glyphs.set(description, glyph);
-  return glyph;
+  return getOrMake(glyphs, description, () => new Path2D(description));
 }
 
 function paintOutline(

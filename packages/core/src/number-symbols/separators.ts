@@ -1,5 +1,6 @@
 // How a language writes the decimal point and groups of digits.
 
+import { getOrMake } from "../get-or-make.ts";
 import { usualRegions } from "./usual-regions.ts";
 
 export interface Separators {
@@ -14,12 +15,7 @@ const CACHE_LIMIT = 64;
 const cache = new Map<string, Separators>();
 
 export function numberSeparators(locale: string): Separators {
-  const known = cache.get(locale);
-  if (known) return known;
-  const found = probe(locale);
-  if (cache.size >= CACHE_LIMIT) cache.clear();
-  cache.set(locale, found);
-  return found;
+  return getOrMake(cache, locale, () => probe(locale), CACHE_LIMIT);
 }
 
 function probe(locale: string): Separators {

@@ -2,6 +2,7 @@
 // may stand apart. Spaces wait until something follows them, so that those at the end
 // of a line never count. Offsets are counted in code points.
 
+import { getOrMake } from "../get-or-make.ts";
 import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
 import { isNoBreakPair, isUnspacedCharacter } from "./line-breaks.ts";
 import { isBreakAnywhereCharacter } from "./wide-letters.ts";
@@ -298,14 +299,13 @@ function planGaps(
 
   const perSeg = new Map<number, Growing<SegmentStretch>>();
   for (const { segIndex, cpOffset, trailing, naturalPx } of gaps) {
-    const stretch = perSeg.get(segIndex) ?? {
+    const stretch = getOrMake(perSeg, segIndex, () => ({
       splitBefore: [],
       gapDeltas: [],
       internalStretch: 0,
       trailingGap: false,
       trailingDelta: 0,
-    };
-    perSeg.set(segIndex, stretch);
+    }));
     const delta = proportional ? factor * naturalPx : factor;
     if (trailing) {
       stretch.trailingGap = true;

@@ -2,6 +2,7 @@
 // neither place nor height, so that the text in them is laid where it was painted.
 
 import type { Rect } from "../drawingml/drawing-records.ts";
+import { getOrMake } from "../get-or-make.ts";
 import { percentOf } from "./layer-measures.ts";
 
 export interface ReadingPart {
@@ -80,12 +81,9 @@ export class ReadingTree {
   }
 
   #append(parent: HTMLElement, role: ReadingPart["role"]): HTMLElement {
-    let original = this.#originals.get(role);
-    if (!original) {
-      original = this.#root.ownerDocument.createElement("div");
-      original.role = role;
-      this.#originals.set(role, original);
-    }
+    const original = getOrMake(this.#originals, role, () =>
+      Object.assign(this.#root.ownerDocument.createElement("div"), { role }),
+    );
     return parent.appendChild(original.cloneNode() as HTMLElement);
   }
 }

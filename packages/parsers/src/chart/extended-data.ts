@@ -3,6 +3,7 @@
 
 import type { ChartModel, HierarchyRow } from "@orvane/core/chart/chart-model";
 import type { ChartSeries } from "@orvane/core/chart/series-model";
+import { getOrMake } from "@orvane/core/get-or-make";
 import {
   attribute,
   child,
@@ -75,10 +76,7 @@ function valuesByCategory({ levels: [names], values }: ExtendedData): Map<string
   const groups = new Map<string, number[]>();
   for (const [row, value] of values.entries()) {
     if (value === null) continue;
-    const name = names[row] ?? "";
-    const group = groups.get(name);
-    if (group) group.push(value);
-    else groups.set(name, [value]);
+    getOrMake(groups, names[row] ?? "", () => []).push(value);
   }
   return groups;
 }

@@ -1,6 +1,7 @@
 // What letters and paragraphs look like lies in pages of 512 bytes. A page covers a stretch
 // of the stream and tells, for each part of it, where in the page its modifiers stand.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
@@ -77,12 +78,10 @@ export class PropertyRuns {
     const known = new Map<number, Uint8Array>();
     for (let index = 0; index < count; index++) {
       const at = 2 * page.byte((count + 1) * 4 + index * entryBytes);
-      let stored = known.get(at);
-      if (!stored) {
+      const stored = getOrMake(known, at, () => {
         const [from, size] = at === 0 ? [0, 0] : find(page, at);
-        stored = size === 0 ? plain : this.#equal.of(page.part(from, size).bytes);
-        known.set(at, stored);
-      }
+        return size === 0 ? plain : this.#equal.of(page.part(from, size).bytes);
+      });
       const [start, end] = [page.long(index * 4), page.long((index + 1) * 4)];
       if (end > start) this.#runs.push({ start, end, stored });
     }

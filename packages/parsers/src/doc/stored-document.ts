@@ -1,5 +1,6 @@
 // An opened .doc: its text, and the lists that every part of it refers to.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
@@ -114,12 +115,11 @@ export class StoredDocument {
   }
 
   #runFacts(stored: Uint8Array, style: number): RunFacts {
-    const ofStyle = this.#knownRuns.get(style) ?? new Map<Uint8Array, RunFacts>();
-    this.#knownRuns.set(style, ofStyle);
-    const known =
-      ofStyle.get(stored) ??
-      readRun(stored, this.names, (...asked) => this.styles.isOn(style, ...asked));
-    ofStyle.set(stored, known);
+    const known = getOrMake(
+      getOrMake(this.#knownRuns, style, () => new Map()),
+      stored,
+      () => readRun(stored, this.names, (...asked) => this.styles.isOn(style, ...asked)),
+    );
     if (known.deletion) this.hasRevisions = true;
     return known;
   }
@@ -139,9 +139,7 @@ export class StoredDocument {
     const stored = piece
       ? this.#withModifiers(this.#paragraphs.at(place).stored, piece.modifiers)
       : nothing;
-    const known = this.#knownParagraphs.get(stored) ?? this.#readParagraph(stored);
-    this.#knownParagraphs.set(stored, known);
-    return known;
+    return getOrMake(this.#knownParagraphs, stored, () => this.#readParagraph(stored));
   }
 
   #readParagraph(stored: Uint8Array): StoredParagraph {
@@ -160,18 +158,13 @@ export class StoredDocument {
 
   /** What the paragraph says about the row that it ends. */
   rowOf({ modifiers }: StoredParagraph): RowFormat {
-    const known = this.#knownRows.get(modifiers) ?? readRow(modifiers);
-    this.#knownRows.set(modifiers, known);
-    return known;
+    return getOrMake(this.#knownRows, modifiers, () => readRow(modifiers));
   }
 
   #withModifiers(stored: Uint8Array, more: Uint8Array | undefined): Uint8Array {
     if (!more?.length) return stored;
-    const ofPiece = this.#joined.get(more) ?? new Map<Uint8Array, Uint8Array>();
-    this.#joined.set(more, ofPiece);
-    const known = ofPiece.get(stored) ?? joinModifiers(stored, more);
-    ofPiece.set(stored, known);
-    return known;
+    const ofPiece = getOrMake(this.#joined, more, () => new Map());
+    return getOrMake(ofPiece, stored, () => joinModifiers(stored, more));
   }
 
   countLetters(count: number): void {

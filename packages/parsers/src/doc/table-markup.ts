@@ -1,6 +1,7 @@
 // A table as its rows have been read, told as a `w:tbl`. Rows only know where the edges of
 // their own cells lie; the columns of the table are all edges together.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { element } from "../xml/build-element.ts";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import type { CellFormat, RowFormat } from "./row-format.ts";
@@ -66,11 +67,10 @@ function alignRows(rows: readonly StoredRow[]): readonly StoredRow[] {
     }));
     return { ...format, cells };
   };
-  return rows.map((row) => {
-    const own = moved.get(row.format) ?? move(row.format);
-    moved.set(row.format, own);
-    return { ...row, format: own };
-  });
+  return rows.map((row) => ({
+    ...row,
+    format: getOrMake(moved, row.format, () => move(row.format)),
+  }));
 }
 
 function sideOf(format: RowFormat | undefined): string | undefined {

@@ -2,6 +2,7 @@
 // one after the other, so that a long text can leave in pieces.
 
 import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type {
   Block,
   Comment,
@@ -163,11 +164,8 @@ export class DocumentReader {
 
   /** Sections that share a header each get a copy, since records leave as text. */
   #readStory(part: string): StoryRecord {
-    const known = this.#stories.get(part) ?? {
-      body: this.#tolerate(() => this.#readContent(part)) ?? [],
-    };
-    this.#stories.set(part, known);
-    return known;
+    const read = () => ({ body: this.#tolerate(() => this.#readContent(part)) ?? [] });
+    return getOrMake(this.#stories, part, read);
   }
 
   #readContent(name: string): Block[] {

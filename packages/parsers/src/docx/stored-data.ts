@@ -2,6 +2,7 @@
 // document, and parts with markup of anybody's own. A value is found by the identifier of its
 // part and a path such as "/ns0:order[1]/ns0:customer[1]". Nothing else of XPath is read.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { OfficeParts } from "../package/office-package.ts";
 import { isUnreadable } from "../source/coded-failure.ts";
 import { element as makeElement } from "../xml/build-element.ts";
@@ -45,9 +46,7 @@ export class StoredData {
     const children = new Map<string, XmlElement[]>();
     for (const one of element.children) {
       const local = one.name.slice(one.name.indexOf(":") + 1);
-      const siblings = children.get(local);
-      if (siblings) siblings.push(one);
-      else children.set(local, [one]);
+      getOrMake(children, local, () => []).push(one);
     }
     this.#children.set(element, children);
     return children;
@@ -55,10 +54,8 @@ export class StoredData {
 
   /** Where paths begin: it holds the part's root. */
   #documentOf(id: string): XmlElement {
-    const known =
-      this.#documents.get(id) ?? makeElement("", {}, [this.#read(() => this.#partOf(id))]);
-    this.#documents.set(id, known);
-    return known;
+    const read = () => makeElement("", {}, [this.#read(() => this.#partOf(id))]);
+    return getOrMake(this.#documents, id, read);
   }
 
   #partOf(id: string): string | undefined {

@@ -1,5 +1,6 @@
 // What the data of a diagram say: its texts, and what belongs to what.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 
 export interface DiagramPoint {
@@ -19,10 +20,7 @@ export function diagramPoints(data: XmlElement | undefined): DiagramPoint[][] {
   const parts = new Map<string | undefined, XmlElement[]>();
   for (const link of childrenOf(child(data, "dgm:cxnLst"), "dgm:cxn")) {
     if ((attribute(link, "type") ?? "parOf") !== "parOf") continue;
-    const owner = attribute(link, "srcId");
-    const known = parts.get(owner);
-    if (known) known.push(link);
-    else parts.set(owner, [link]);
+    getOrMake(parts, attribute(link, "srcId"), () => []).push(link);
   }
   const order = (link: XmlElement) => Number(attribute(link, "srcOrd") ?? 0);
   const partsOf = (id: string | undefined) =>

@@ -2,6 +2,7 @@
 // one, "word/report.docx!/word/media/image1.png": whoever has such a name can read the part there.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { OfficeParts, Relationships } from "./office-package.ts";
 
@@ -44,11 +45,9 @@ export class InnerPackage implements OfficeParts {
   }
 
   relationshipsOf(part: string): Relationships {
-    const known = this.#relationships.get(part);
-    if (known) return known;
-    const relationships = this.#file.relationshipsOf(this.#ownName(part)).behind(this.#prefix);
-    this.#relationships.set(part, relationships);
-    return relationships;
+    return getOrMake(this.#relationships, part, () =>
+      this.#file.relationshipsOf(this.#ownName(part)).behind(this.#prefix),
+    );
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {

@@ -3,6 +3,7 @@
 // nothing here ever opens one.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { getOrMake } from "@orvane/core/get-or-make";
 import {
   attribute,
   childrenOf,
@@ -211,11 +212,8 @@ export class OfficePackage implements OfficeParts {
   }
 
   openInner(part: string): OfficeParts {
-    const known = this.#inner.get(part);
-    if (known) return known;
-    const inner = new InnerPackage(new OfficePackage(this.read(part).slice(), this.#limits), part);
-    this.#inner.set(part, inner);
-    return inner;
+    const open = () => new OfficePackage(this.read(part).slice(), this.#limits);
+    return getOrMake(this.#inner, part, () => new InnerPackage(open(), part));
   }
 
   readXml(part: string): XmlElement {

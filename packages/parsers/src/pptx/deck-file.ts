@@ -1,6 +1,7 @@
 // A deck's package and what all its slides share: the presentation part, masters,
 // layouts, themes and table styles. Each is read once, when a slide first needs it.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { type PictureFinder, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
@@ -76,9 +77,7 @@ export class DeckFile {
     const origin = sheet.origin === "slide" ? "layout" : "master";
     const part = sheet.relationships.firstPart(origin === "layout" ? "slideLayout" : "slideMaster");
     if (sheet.origin === "master" || part === undefined) return undefined;
-    const known = this.#sheets.get(part) ?? this.#readSheet(origin, part);
-    this.#sheets.set(part, known);
-    return known;
+    return getOrMake(this.#sheets, part, () => this.#readSheet(origin, part));
   }
 
   #readSheet(origin: Origin, part: string): SlidePart {
@@ -97,12 +96,10 @@ export class DeckFile {
   themeOf({ relationships }: { readonly relationships: Relationships }): StoredTheme {
     const part = relationships.firstPart("theme");
     if (part === undefined) return { theme: plainTheme, findPicture: () => undefined };
-    const known = this.#themes.get(part) ?? {
+    return getOrMake(this.#themes, part, () => ({
       theme: readTheme(this.file.readXml(part)),
       findPicture: pictureFinder(this.file, part),
-    };
-    this.#themes.set(part, known);
-    return known;
+    }));
   }
 
   /** The theme of the first master. */

@@ -1,6 +1,7 @@
 // What stood in the cells of a chart when it was saved, for those that can't be asked: cells
 // of other workbooks, and names that would have to be calculated.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, numberAt, valuesOf } from "./chart-records.ts";
@@ -33,8 +34,7 @@ export function readStoredPoints(nodes: readonly ChartNode[], edition: TextEditi
     const text = isNumber ? String(reader.float()) : readText(reader, edition, 2).text;
     const point = element("c:pt", { idx }, [element("c:v", {}, text)]);
     const key = pointsKey(kind, series);
-    const list = lists.get(key) ?? { points: [], isNumeric: true };
-    lists.set(key, list);
+    const list = getOrMake(lists, key, () => ({ points: [], isNumeric: true }));
     list.points.push(point);
     list.isNumeric &&= isNumber;
   }

@@ -2,6 +2,7 @@
 // column by column exist; so the places of all cells are sorted by their rows first.
 
 import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import { isNothing } from "../xlsx/gathered-formulas.ts";
@@ -61,8 +62,7 @@ export class XlsCells {
       lastCell = at;
       if (row !== lastRow) {
         lastRow = row;
-        last = this.#places.get(row) ?? [];
-        this.#places.set(row, last);
+        last = getOrMake(this.#places, row, () => []);
       }
       last.push(at);
     }
@@ -88,11 +88,10 @@ export class XlsCells {
 
   /** Some ask for the same rows again and again, which are remembered for them. */
   cellAt(row: number, column: number): SheetCell | undefined {
-    const known = this.#known.get(row);
-    if (known) return known.get(column);
-    const [read] = this.#withResults([this.#rowAt(row)]);
-    const cells = new Map(read?.cells.map((cell) => [cell.col, cell]));
-    this.#known.set(row, cells);
+    const cells = getOrMake(this.#known, row, () => {
+      const [read] = this.#withResults([this.#rowAt(row)]);
+      return new Map(read?.cells.map((cell) => [cell.col, cell]));
+    });
     return cells.get(column);
   }
 

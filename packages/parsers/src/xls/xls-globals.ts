@@ -1,6 +1,7 @@
 // What all sheets of a workbook share stands at the beginning of its stream, and names the
 // places where the sheets begin.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { joinBytes } from "@orvane/core/join-bytes";
 import type {
   CellFont,
@@ -72,9 +73,7 @@ export function readGlobals(stream: Uint8Array, keepsFormulas: boolean): XlsGlob
   for (const record of xlsRecords(stream)) {
     if (record.type === recordType.end) break;
     if (isOfBooks(record)) ofBooks.push(record);
-    const known = records.get(record.type);
-    if (known) known.push(record);
-    else records.set(record.type, [record]);
+    getOrMake(records, record.type, () => []).push(record);
   }
   const all = (type: number) => records.get(type) ?? [];
   const first = (type: number) => {

@@ -2,6 +2,7 @@
 
 import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Worksheet } from "@orvane/core/models/workbook";
 import {
   emptyWorksheet,
@@ -39,11 +40,7 @@ const framing: ReadonlySet<number> = new Set([
 
 export function collectRecords(stream: Uint8Array, start: number): SheetRecords {
   const records = new Map<number, XlsRecord[]>();
-  const keep = (type: number, record: XlsRecord) => {
-    const known = records.get(type);
-    if (known) known.push(record);
-    else records.set(type, [record]);
-  };
+  const keep = (type: number, record: XlsRecord) => getOrMake(records, type, () => []).push(record);
   let lastEnd = start;
   for (const { type, at, end } of placesOfSheet(stream, start)) {
     // Behind the stream of a chart, the drawing goes on.

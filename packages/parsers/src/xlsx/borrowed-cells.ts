@@ -12,6 +12,7 @@ import {
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type {
   BorrowedCells,
@@ -45,9 +46,8 @@ export function borrowCells(
     for (const range of asked.rangesOf(formula, place)) {
       const { sheet: name } = range;
       if (name === undefined || isSameSheet(name, sheet.name)) continue;
-      const other = wanted.get(sheetKey(name)) ?? { name, ranges: [] };
-      wanted.set(sheetKey(name), other);
-      other.ranges.push(movedOver(range, reach));
+      const { ranges } = getOrMake(wanted, sheetKey(name), () => ({ name, ranges: [] }));
+      ranges.push(movedOver(range, reach));
     }
   }
   return [...wanted.values()].flatMap(({ name, ranges }) => {
@@ -140,11 +140,8 @@ class AskedRanges {
   #room = MOST_PARTS;
 
   constructor(names: readonly NamedFormula[]) {
-    for (const { name, formula } of names) {
-      const known = this.#meanings.get(name.toUpperCase());
-      if (known) known.push(formula);
-      else this.#meanings.set(name.toUpperCase(), [formula]);
-    }
+    for (const { name, formula } of names)
+      getOrMake(this.#meanings, name.toUpperCase(), () => []).push(formula);
   }
 
   rangesOf(formula: string, { row, column }: CellPlace): FormulaRange[] {
@@ -172,9 +169,7 @@ class AskedRanges {
   }
 
   #treesOf(name: string): readonly FormulaNode[] {
-    const known = this.#trees.get(name) ?? (this.#meanings.get(name) ?? []).map(treeOf);
-    this.#trees.set(name, known);
-    return known;
+    return getOrMake(this.#trees, name, () => (this.#meanings.get(name) ?? []).map(treeOf));
   }
 }
 

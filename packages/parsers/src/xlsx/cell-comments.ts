@@ -1,6 +1,7 @@
 // What people remarked on the cells of a sheet: notes, and talks that have parts of their own.
 // For older programs each talk is stored as a note once more.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellComment } from "@orvane/core/models/workbook";
 import { attribute, child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
 import { readCellPlace } from "./cell-places.ts";
@@ -62,8 +63,7 @@ function readTalks(workbook: WorkbookFile, sheetPart: string): ReadonlyMap<strin
     const place = readCellPlace(attribute(message, "ref"));
     if (!place) continue;
     const key = `${place.row} ${place.col}`;
-    const talk = talks.get(key) ?? { ...place, messages: [] };
-    talks.set(key, talk);
+    const talk = getOrMake(talks, key, () => ({ ...place, messages: [] }));
     const author = people.get(attribute(message, "personId"));
     const date = attribute(message, "dT");
     talk.messages.push({

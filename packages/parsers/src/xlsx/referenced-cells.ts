@@ -5,6 +5,7 @@ import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats
 import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type {
   CellRange,
   CellValue,
@@ -43,11 +44,7 @@ export function cellReader(workbook: WorkbookFile): CellReader {
     return sheets.get(name);
   };
   const glances = new Map<string, Glance>();
-  const glanceAt = (name: string) => {
-    const known = glances.get(name) ?? lookAt(workbook, name);
-    glances.set(name, known);
-    return known;
-  };
+  const glanceAt = (name: string) => getOrMake(glances, name, () => lookAt(workbook, name));
   const styles = lazily(() => readStyles(workbook.readFirst("styles"), workbook.colors));
   const describe = lazily(() => pointReader(styles(), () => workbook.readSharedStrings()));
   const formatCodeOf = lazily(() => formatReader(styles()));

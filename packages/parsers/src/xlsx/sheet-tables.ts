@@ -1,6 +1,7 @@
 // The tables of a sheet, as far as they can be seen: which cells they have, and how their
 // style looks there.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellRange, SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
 import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import {
@@ -139,9 +140,7 @@ function ownStyles(workbook: WorkbookFile): StyleReader {
   return (name) => {
     sources ??= styleSources(workbook);
     const { styles, changes } = sources;
-    const parts = known.get(name) ?? styleParts(styles.get(name), changes, colors);
-    known.set(name, parts);
-    return parts;
+    return getOrMake(known, name, () => styleParts(styles.get(name), changes, colors));
   };
 }
 

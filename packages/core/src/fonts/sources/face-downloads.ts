@@ -1,6 +1,7 @@
 // Fetches the files of fonts, a few at a time for all documents together.
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { fetchWithin } from "./fetch-within.ts";
 import { MOST_FACE_BYTES } from "./font-urls.ts";
 
@@ -20,8 +21,7 @@ export async function fetchFace(
   signal: AbortSignal,
   atOnce = USUAL_DOWNLOADS,
 ): Promise<ArrayBuffer> {
-  const line = lines.get(atOnce) ?? { running: 0, waiting: [] };
-  lines.set(atOnce, line);
+  const line = getOrMake(lines, atOnce, () => ({ running: 0, waiting: [] }));
   if (line.running < atOnce) line.running += 1;
   else await new Promise<void>((resolve) => line.waiting.push(resolve));
   try {

@@ -2,6 +2,7 @@
 // same sources share them: a file is fetched once, and stays for as long as somebody holds it.
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { acquireRegisteredFace, releaseRegisteredFaces } from "../face-registry.ts";
 import { defaultFontSet } from "../font-set.ts";
 import { type FaceMetrics, readFaceMetrics } from "../tables/face-metrics.ts";
@@ -37,14 +38,11 @@ export function holdFace(
     Object.entries({ weight, style, stretch, unicodeRange }).filter(([, own]) => own),
   );
   const key = JSON.stringify([name, url ?? data?.byteLength, traits]);
-  let held = heldFaces.get(key);
-  if (!held) {
+  const own = getOrMake(heldFaces, key, () => {
     const unused = new AbortController();
     const loaded = loadFace(key, declaration, { name, traits, source }, unused.signal);
-    held = { loaded, unused, holds: 0 };
-    heldFaces.set(key, held);
-  }
-  const own = held;
+    return { loaded, unused, holds: 0 };
+  });
   own.holds += 1;
   return {
     loaded: own.loaded,

@@ -1,6 +1,7 @@
 // Asks a source which faces it has of a family, or of one that may stand in for it.
 
 import { asError } from "../../errors/coded-errors.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { fontDeadlineMs } from "../face-registry.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import {
@@ -26,12 +27,10 @@ async function readStylesheet(
   { credentials = "same-origin" }: { readonly credentials?: "omit" | "same-origin" },
 ): Promise<readonly FontFaceDeclaration[]> {
   const key = `${credentials} ${url}`;
-  const known =
-    stylesheets.get(key) ??
-    fetchFontStylesheet(url, credentials, AbortSignal.timeout(fontDeadlineMs));
-  stylesheets.set(key, known);
   try {
-    return await known;
+    return await getOrMake(stylesheets, key, () =>
+      fetchFontStylesheet(url, credentials, AbortSignal.timeout(fontDeadlineMs)),
+    );
   } catch (error) {
     stylesheets.delete(key);
     throw error;
@@ -73,8 +72,7 @@ function askResolver(
   { family, isFallback = false }: AskedFamily,
   signal: AbortSignal,
 ): Promise<readonly FontFaceDeclaration[]> {
-  const open = questions.get(signal) ?? new Map<ResolverSource, Question>();
-  questions.set(signal, open);
+  const open = getOrMake(questions, signal, () => new Map());
   const known = open.get(source);
   if (known) {
     (isFallback ? known.fallbackFamilies : known.authoredFamilies).push(family);

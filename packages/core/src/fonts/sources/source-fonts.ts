@@ -4,6 +4,7 @@
 // leave the page with the document. What isn't there in time, the text does without.
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { type CjkLanguage, scriptFamilies } from "../cjk-language.ts";
 import { cssString } from "../css-family.ts";
 import type { FaceNames } from "../face-names.ts";
@@ -192,8 +193,7 @@ export class SourceFonts {
     if (!this.#questions.has(question) && this.#questions.size >= MOST_FAMILIES) {
       throw fontSourceLimitError("families", MOST_FAMILIES, this.#questions.size + 1);
     }
-    const pending = this.#questions.get(question) ?? this.#claim(wanted, signal);
-    this.#questions.set(question, pending);
+    const pending = getOrMake(this.#questions, question, () => this.#claim(wanted, signal));
     const answer = await inTime(pending, signal).catch((error: unknown) => {
       // Whoever didn't answer in time isn't waited for again.
       this.#questions.set(question, Promise.resolve(undefined));
@@ -248,9 +248,9 @@ function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
     for (const family of families) {
       const key = fontFamilyKey(family ?? "");
       if (!family || key === "" || genericFamilyKeywords.has(key)) continue;
-      const known = wanted.get(key) ?? { family: family.trim(), characters: new Set<string>() };
-      wanted.set(key, known);
-      for (const character of text) known.characters.add(character);
+      const make = () => ({ family: family.trim(), characters: new Set<string>() });
+      const { characters } = getOrMake(wanted, key, make);
+      for (const character of text) characters.add(character);
     }
   }
   return Array.from(wanted.values(), ({ family, characters }) => ({
@@ -290,8 +290,7 @@ let lastSerial = 0;
 
 /** Documents whose sources say the same share their faces. */
 function registeredName(source: FontSourceDescriptor, key: string): string {
-  const digest = sourceDigests.get(source) ?? digestOf(textOf(source));
-  sourceDigests.set(source, digest);
+  const digest = getOrMake(sourceDigests, source, () => digestOf(textOf(source)));
   return `ooxml-font-source-${digestOf(digest + key)}`;
 }
 
@@ -299,9 +298,7 @@ function registeredName(source: FontSourceDescriptor, key: string): string {
 function textOf(source: FontSourceDescriptor): string {
   return JSON.stringify({ credentials: "same-origin", ...source }, (_name, value: unknown) => {
     if (typeof value !== "function" && !(value instanceof ArrayBuffer)) return value;
-    const serial = serials.get(value) ?? ++lastSerial;
-    serials.set(value, serial);
-    return { serial };
+    return { serial: getOrMake(serials, value, () => ++lastSerial) };
   });
 }
 

@@ -5,6 +5,7 @@
 import { determinant, invert, type Point, transformPoint } from "../../canvas/affine.ts";
 import { decorationThicknessRatio, strikeoutPositionRatio } from "../../drawingml/underline.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { inFullCells } from "../../text/full-cells.ts";
 import { withJoiners } from "../../text/joined-letters.ts";
 import { measureText } from "../../text/shown-texts.ts";
@@ -291,17 +292,14 @@ function createMeasure({ ctx, textWidths }: DeviceContext, widthScale: number) {
   let widths = new Map<string, number>();
   return (text: string, font: string): number => {
     if (font !== current) {
-      widths = textWidths.get(font) ?? new Map<string, number>();
-      textWidths.set(font, widths);
+      widths = getOrMake(textWidths, font, () => new Map());
       current = font;
     }
-    let width = widths.get(text);
-    if (width === undefined) {
+    const measure = () => {
       ctx.font = font;
-      width = measureText(ctx, text).width;
-      widths.set(text, width);
-    }
-    return width * widthScale;
+      return measureText(ctx, text).width;
+    };
+    return getOrMake(widths, text, measure) * widthScale;
   };
 }
 

@@ -1,6 +1,7 @@
 // The texts that a Windows metafile draws, each in the font that is selected then.
 
 import type { FontNeed } from "../../fonts/stand-in-fonts.ts";
+import { getOrMake } from "../../get-or-make.ts";
 import { ObjectTable } from "../object-table.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { decodeCharsetText } from "../text/charsets.ts";
@@ -23,8 +24,7 @@ export function wmfFontNeeds(bytes: Uint8Array): FontNeed[] {
     if (!font) return;
     const decoded = decodeCharsetText(text, font.charset, font.face, () => false);
     if (decoded.problem !== undefined) return;
-    const known = characters.get(font.face) ?? new Set<string>();
-    characters.set(font.face, known);
+    const known = getOrMake(characters, font.face, () => new Set());
     for (const unit of decoded.units) known.add(unit.text);
   };
   const look = (type: number, parameters: RecordCursor) => {

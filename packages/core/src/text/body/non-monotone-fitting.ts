@@ -5,6 +5,7 @@
 //
 // A character is taken to depend on the eight before it, no further back.
 
+import { getOrMake } from "../../get-or-make.ts";
 import type { Piece } from "./pieces.ts";
 import { type MeasureOptions, unstoppedTabAdvance } from "./segment-measure.ts";
 import { nextTextBodyTabStop, type TabStop, tabAdvance } from "./tab-stops.ts";
@@ -210,16 +211,12 @@ export class NonMonotoneFitting<Style, Payload> {
 
   #directWidth(start: number, end: number): number {
     const key = start * (DIRECTLY_MEASURED + 1) + end - start;
-    let width = this.#measured.get(key);
-    if (width === undefined) {
-      const { style } = this.#pieces[start]!;
-      const texts = this.#pieces.slice(start, end).map((piece) => textOf(piece));
+    return getOrMake(this.#measured, key, () => {
       const first = this.#pieces[start]!;
-      if (first.kind === "text") width = this.#options.measureText(texts.join(""), style);
-      else width = first.kind === "object" ? first.width : 0;
-      this.#measured.set(key, width);
-    }
-    return width;
+      if (first.kind !== "text") return first.kind === "object" ? first.width : 0;
+      const texts = this.#pieces.slice(start, end).map((piece) => textOf(piece));
+      return this.#options.measureText(texts.join(""), first.style);
+    });
   }
 }
 

@@ -1,6 +1,7 @@
 // Counts the paragraphs of lists in the order in which they are read, and writes their
 // labels. Each story that counts on its own has a counter of its own.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { customNumberFormat } from "@orvane/core/numerals/custom-number-format";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import { ParserLimitError } from "../../package/parser-limits.ts";
@@ -53,8 +54,7 @@ class Counts {
   }
 
   next(list: List, index: number, language: string | undefined): string {
-    const counts = this.#numbers.get(list.definitionId) ?? [];
-    this.#numbers.set(list.definitionId, counts);
+    const counts = getOrMake(this.#numbers, list.definitionId, () => []);
     if (!this.#begun.has(list.id)) {
       this.#begun.add(list.id);
       // Levels above the paragraph's own have no paragraph here that could take their start. Many

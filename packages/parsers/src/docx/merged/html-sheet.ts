@@ -1,6 +1,7 @@
 // The style sheets of a merged web page. Marks are found by their names, classes and identities,
 // and by the marks around them; rules that ask for more are left out.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { readStyleText, type StyleText } from "../../vml/style-text.ts";
 
 export interface MarkNames {
@@ -53,11 +54,9 @@ export class HtmlSheet {
       if (!own || steps.includes(undefined)) continue;
       const known = steps.filter((step) => step !== undefined);
       const weight = known.reduce((sum, step) => sum + weightOf(step), 0);
-      const key = keysOf(own)[0]!;
-      const rules = this.#rules.get(key) ?? [];
+      const rules = getOrMake(this.#rules, keysOf(own)[0]!, () => []);
       rules.push({ steps: known, weight, order: this.#ruleCount, style });
       this.#ruleCount += 1;
-      this.#rules.set(key, rules);
     }
   }
 

@@ -1,5 +1,6 @@
 // The text of a merged part that is no package, in the markup of documents.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { type ImageHeader, imageHeaderOf } from "@orvane/core/image/image-headers";
 import { letterDecoder } from "@orvane/core/text/letter-decoder";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
@@ -52,11 +53,8 @@ function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
   const headers = new Map<WrittenPicture, ImageHeader>();
   const surroundings = {
     ...host,
-    headerOf(picture: WrittenPicture) {
-      const header = headers.get(picture) ?? headerOf(bytes, picture);
-      headers.set(picture, header);
-      return header;
-    },
+    headerOf: (picture: WrittenPicture) =>
+      getOrMake(headers, picture, () => headerOf(bytes, picture)),
   };
   if (/^(?:mime-version|from|content-type|subject|date):/im.test(head)) {
     const page = findWebPage(bytes);

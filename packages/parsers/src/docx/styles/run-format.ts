@@ -1,6 +1,7 @@
 // A run's look as its record has it. What is off or plain is left out.
 
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { FontFacts, LetterEdge, RunFormat, TextRun } from "@orvane/core/models/word-text";
 import { fontFacts, type ThemeFonts } from "./font-facts.ts";
 import { assignDefined, type RunLook } from "./run-look.ts";
@@ -35,12 +36,11 @@ export class TextFormats {
   }
 
   of(look: RunLook): TextFormat {
-    const known = this.#known.get(look);
-    if (known) return known;
-    const format: TextFormat = {};
-    assignDefined(format, runFormat(look, this.#fonts));
-    this.#known.set(look, format);
-    return format;
+    return getOrMake(this.#known, look, () => {
+      const format: TextFormat = {};
+      assignDefined(format, runFormat(look, this.#fonts));
+      return format;
+    });
   }
 }
 

@@ -3,6 +3,7 @@
 // then the list's own look comes between the styles below the one that says so and that
 // style itself, which is why the two halves are kept apart.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { ParserLimitError } from "../../package/parser-limits.ts";
 import {
@@ -95,12 +96,8 @@ export class StyleSheet {
 
   /** The default style where a paragraph names none, or one that is missing. */
   paragraphStyle(id: string | undefined): ParagraphStyle {
-    const known = this.#paragraphStyles.get(id);
-    if (known) return known;
     const effective = this.#has("paragraph", id) ? id : this.#defaults.get("paragraph");
-    const style = this.#readParagraphStyle(effective);
-    this.#paragraphStyles.set(id, style);
-    return style;
+    return getOrMake(this.#paragraphStyles, id, () => this.#readParagraphStyle(effective));
   }
 
   #readParagraphStyle(id: string | undefined): ParagraphStyle {
@@ -121,23 +118,19 @@ export class StyleSheet {
 
   characterStyle(id: string | undefined): RunLook {
     if (id === undefined) return plainRun;
-    const known = this.#characterStyles.get(id);
-    if (known) return known;
-    const chain = this.#chainOf("character", id);
-    const look = layRuns(...chain.map((style) => readRunLook(child(style, "w:rPr"), this.#colors)));
-    this.#characterStyles.set(id, look);
-    return look;
+    return getOrMake(this.#characterStyles, id, () => {
+      const looks = this.#chainOf("character", id).map((style) => child(style, "w:rPr"));
+      return layRuns(...looks.map((look) => readRunLook(look, this.#colors)));
+    });
   }
 
   /** The default style where a table names none. */
   tableStyle(id: string | undefined): TableStyle {
     const effective = this.#has("table", id) ? id : this.#defaults.get("table");
-    const known = this.#tableStyles.get(effective ?? "");
-    if (known) return known;
-    const chain = this.#chainOf("table", effective);
-    const style = layTableStyles(chain.map((element) => readTableStyle(element, this.#colors)));
-    this.#tableStyles.set(effective ?? "", style);
-    return style;
+    return getOrMake(this.#tableStyles, effective ?? "", () => {
+      const chain = this.#chainOf("table", effective);
+      return layTableStyles(chain.map((element) => readTableStyle(element, this.#colors)));
+    });
   }
 
   /** The list that a numbering style stands for. */

@@ -2,6 +2,7 @@
 // table that the text stands in, the paragraph's style with its list, a character style,
 // and what paragraph and run state themselves.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { ListLevel } from "../lists/numberings.ts";
 import { layParagraphs, type ParagraphLook } from "./paragraph-look.ts";
 import { layRuns, layStyledRuns, plainRun, type RunLook } from "./run-look.ts";
@@ -38,12 +39,8 @@ export class TextCascade {
   run(style: ParagraphStyle, direct: RunLook): RunLook {
     const own = direct === plainRun ? "" : JSON.stringify(direct);
     const key = `${style.id}\n${own}`;
-    const known = this.#runs.get(key);
-    if (known) return known;
-    const look = layRuns(this.#styledRun(style, direct.styleId), direct);
-    if (this.#runs.size >= MOST_LOOKS) this.#runs.clear();
-    this.#runs.set(key, look);
-    return look;
+    const lay = () => layRuns(this.#styledRun(style, direct.styleId), direct);
+    return getOrMake(this.#runs, key, lay, MOST_LOOKS);
   }
 
   #styledRun(style: ParagraphStyle, characterStyle: string | undefined): RunLook {

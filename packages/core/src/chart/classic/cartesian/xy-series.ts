@@ -2,6 +2,7 @@
 // bubbles, whose size is a third value.
 
 import { squareAround } from "../../../drawingml/rect-bounds.ts";
+import { getOrMake } from "../../../get-or-make.ts";
 import type { LabelPosition } from "../../series-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { LabelPlace } from "../labels/xy-labels.ts";
@@ -56,12 +57,10 @@ function bubbleRadius({ chart, plot }: PlotSpace, series: PlottedSeries, index: 
 const largestSizes = new WeakMap<PlotSpace["chart"]["series"], number>();
 
 function largestSize(series: PlotSpace["chart"]["series"]): number {
-  const known = largestSizes.get(series);
-  if (known !== undefined) return known;
-  const sizes = series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(Math.abs));
-  const largest = sizes.reduce((most, size) => Math.max(most, size), 0);
-  largestSizes.set(series, largest);
-  return largest;
+  return getOrMake(largestSizes, series, () => {
+    const sizes = series.flatMap(({ bubbleSizes = [] }) => bubbleSizes.map(Math.abs));
+    return sizes.reduce((most, size) => Math.max(most, size), 0);
+  });
 }
 
 export function xyLabelPlace(

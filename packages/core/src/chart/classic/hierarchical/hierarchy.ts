@@ -1,6 +1,7 @@
 // The tree behind sunbursts and treemaps. Each row of their data is a way from the root to
 // a leaf; a branch weighs as much as its leaves together.
 
+import { getOrMake } from "../../../get-or-make.ts";
 import type { ChartModel, HierarchyRow } from "../../chart-model.ts";
 import { ELEMENT_BUDGET } from "../element-count.ts";
 import {
@@ -86,12 +87,8 @@ function buildBranches(rows: readonly HierarchyRow[]): HierarchyNode[] {
     for (const name of path) {
       // Shorter ways end with blanks.
       if (name === "") continue;
-      let child = node.children.get(name);
-      if (!child) {
-        child = { name, index: count++, value: 0, children: new Map() };
-        node.children.set(name, child);
-      }
-      node = child;
+      const make = () => ({ name, index: count++, value: 0, children: new Map() });
+      node = getOrMake(node.children, name, make);
     }
     if (node !== root && value !== null && value > 0) node.value += value;
   }

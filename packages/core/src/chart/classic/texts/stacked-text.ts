@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { unquoteFamily } from "../../../fonts/family-key.ts";
+import { getOrMake } from "../../../get-or-make.ts";
 import type { LineBox, TextAlignment } from "../../../text/body/body-geometry.ts";
 import { profileLineMetrics } from "../../../text/body/profile-line-metrics.ts";
 import { type PlacedGlyph, placeTextBodyLines } from "../../../text/body/stacked-columns.ts";
@@ -113,8 +114,7 @@ function glyphSource(mode: UprightMode): GlyphSource {
   const letterings = new Map<string, Lettering>();
   const isMixed = mode === "eaVert" || mode === "mongolianVert";
   return (text, run) => {
-    const lettering = letterings.get(run.font) ?? readLettering(run.font);
-    letterings.set(run.font, lettering);
+    const lettering = getOrMake(letterings, run.font, () => readLettering(run.font));
     const { cell: thickness, size } = lettering;
     const rotated = (own: string) => textWidth(own, run.font);
     const advances = { upright: thickness, verticalGlyph: size, rotated };
