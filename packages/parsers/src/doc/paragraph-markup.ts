@@ -11,6 +11,7 @@ import {
   type Attributes,
   borderMarkup,
   formerLookMarkup,
+  isOn,
   olderShadingMarkup,
   setting,
   shadingMarkup,
@@ -71,6 +72,36 @@ export function turnedSide(side: string | undefined, isRightToLeft: boolean): st
   return isRightToLeft ? (turned[side ?? ""] ?? side) : side;
 }
 
+/** The second counts from the paper's left and right, whatever the reading direction. */
+type Part = "ind" | "paperInd" | "spacing" | "framePr";
+
+/** What states attributes of an element that several modifiers make up. */
+const attributes = new Map<number, readonly [Part, (value: StreamBytes) => Attributes]>([
+  [0x840e, ["paperInd", (value) => ({ "w:right": value.signedWord(0) })]],
+  [0x840f, ["paperInd", (value) => ({ "w:left": value.signedWord(0) })]],
+  [0x845d, ["ind", (value) => ({ "w:right": value.signedWord(0) })]],
+  [0x845e, ["ind", (value) => ({ "w:left": value.signedWord(0) })]],
+  [0x8411, ["ind", (value) => ({ "w:firstLine": value.signedWord(0) })]],
+  [0x8460, ["ind", (value) => ({ "w:firstLine": value.signedWord(0) })]],
+  [0x4455, ["ind", (value) => ({ "w:rightChars": value.signedWord(0) || undefined })]],
+  [0x4456, ["ind", (value) => ({ "w:leftChars": value.signedWord(0) || undefined })]],
+  [0x4457, ["ind", (value) => ({ "w:firstLineChars": value.signedWord(0) || undefined })]],
+  [0xa413, ["spacing", (value) => ({ "w:before": value.word(0) })]],
+  [0xa414, ["spacing", (value) => ({ "w:after": value.word(0) })]],
+  [0x245b, ["spacing", (value) => ({ "w:beforeAutospacing": isOn(value) })]],
+  [0x245c, ["spacing", (value) => ({ "w:afterAutospacing": isOn(value) })]],
+  [0x6412, ["spacing", readLineHeight]],
+  [0x261b, ["framePr", (value) => readFrames(value, ["w:vAnchor", "w:hAnchor"])]],
+  [0x8418, ["framePr", (value) => readPlace(value.signedWord(0), ["w:x", "w:xAlign"], true)]],
+  [0x8419, ["framePr", (value) => readPlace(value.signedWord(0), ["w:y", "w:yAlign"], false)]],
+  [0x841a, ["framePr", (value) => ({ "w:w": value.word(0) })]],
+  [0x442b, ["framePr", readFrameHeight]],
+  [0x2423, ["framePr", (value) => ({ "w:wrap": wraps[value.byte(0)] })]],
+  [0x442c, ["framePr", readDropCap]],
+  [0x842e, ["framePr", (value) => ({ "w:vSpace": value.word(0) })]],
+  [0x842f, ["framePr", (value) => ({ "w:hSpace": value.word(0) })]],
+]);
+
 export function readParagraph(
   bytes: Uint8Array,
   author: NameLists["author"] = () => undefined,
@@ -82,11 +113,12 @@ export function readParagraph(
 
 class ParagraphReader {
   readonly #settings = new Map<string, XmlElement>();
-  readonly #indents: Attributes = {};
-  /** These indents count from the paper's left and right, whatever the reading direction. */
-  readonly #paperIndents: Attributes = {};
-  readonly #spacing: Attributes = {};
-  readonly #frame = new FrameReader();
+  readonly #parts: Readonly<Record<Part, Attributes>> = {
+    ind: {},
+    paperInd: {},
+    spacing: {},
+    framePr: {},
+  };
   readonly #borders = new Map<string, XmlElement>();
   readonly #tabs: XmlElement[] = [];
   #alignment: string | undefined;
@@ -107,11 +139,10 @@ class ParagraphReader {
   }
 
   take(code: number, value: StreamBytes): void {
-    const isOn = value.byte(0) !== 0;
     const name = switches.get(code);
     if (name !== undefined) {
-      if (name === "bidi") this.#isRightToLeft = isOn;
-      this.#settings.set(name, setting(name, isOn));
+      if (name === "bidi") this.#isRightToLeft = isOn(value);
+      this.#settings.set(name, setting(name, isOn(value)));
       return;
     }
     const side = sides.get(code);
@@ -119,6 +150,8 @@ class ParagraphReader {
       this.#borders.set(side, borderMarkup(side, value, 0, code >= FIRST_NEW_SIDE));
       return;
     }
+    const [part, readAttributes] = attributes.get(code) ?? [];
+    if (part) Object.assign(this.#parts[part], readAttributes?.(value));
     switch (code) {
       case 0x2403:
         this.#paperAlignment = alignments[value.byte(0)];
@@ -145,46 +178,6 @@ class ParagraphReader {
       case 0xc63e:
         this.#olderList = value;
         break;
-      case 0x840e:
-        this.#paperIndents["w:right"] = value.signedWord(0);
-        break;
-      case 0x840f:
-        this.#paperIndents["w:left"] = value.signedWord(0);
-        break;
-      case 0x845d:
-        this.#indents["w:right"] = value.signedWord(0);
-        break;
-      case 0x845e:
-        this.#indents["w:left"] = value.signedWord(0);
-        break;
-      case 0x8411:
-      case 0x8460:
-        this.#indents["w:firstLine"] = value.signedWord(0);
-        break;
-      case 0x4455:
-        this.#indents["w:rightChars"] = value.signedWord(0) || undefined;
-        break;
-      case 0x4456:
-        this.#indents["w:leftChars"] = value.signedWord(0) || undefined;
-        break;
-      case 0x4457:
-        this.#indents["w:firstLineChars"] = value.signedWord(0) || undefined;
-        break;
-      case 0xa413:
-        this.#spacing["w:before"] = value.word(0);
-        break;
-      case 0xa414:
-        this.#spacing["w:after"] = value.word(0);
-        break;
-      case 0x245b:
-        this.#spacing["w:beforeAutospacing"] = isOn;
-        break;
-      case 0x245c:
-        this.#spacing["w:afterAutospacing"] = isOn;
-        break;
-      case 0x6412:
-        this.#takeLineHeight(value.signedWord(0), value.word(2) !== 0);
-        break;
       case 0xc60d:
         this.#takeTabs(value, 2);
         break;
@@ -198,30 +191,19 @@ class ParagraphReader {
         this.#settings.set("shd", shadingMarkup(value));
         break;
       case 0x2416:
-        this.#isInTable = isOn;
+        this.#isInTable = isOn(value);
         break;
       case 0x6649:
         this.#depth = value.signedLong(0);
         break;
       case 0x244b:
-        this.#endsInnerCell = isOn;
+        this.#endsInnerCell = isOn(value);
         break;
       case 0x2417:
       case 0x244c:
-        this.#endsRow ||= isOn;
+        this.#endsRow ||= isOn(value);
         break;
-      default:
-        this.#frame.take(code, value);
     }
-  }
-
-  /**
-   * The height is stored in 240ths of a line, or as a length: a negative one is exact, any
-   * other is the least.
-   */
-  #takeLineHeight(height: number, countsLines: boolean): void {
-    this.#spacing["w:line"] = countsLines ? height : Math.abs(height);
-    this.#spacing["w:lineRule"] = countsLines ? "auto" : height < 0 ? "exact" : "atLeast";
   }
 
   /** Stops that are removed come first, then those that are added, with their kinds. */
@@ -258,9 +240,10 @@ class ParagraphReader {
   *#grouped(): Generator<XmlElement> {
     const jc = this.#alignment ?? turnedSide(this.#paperAlignment, this.#isRightToLeft);
     if (jc !== undefined) yield setting("jc", jc);
-    const indents = { ...this.#turnedIndents(), ...this.#indents };
+    const { ind, spacing, framePr } = this.#parts;
+    const indents = { ...this.#turnedIndents(), ...ind };
     if (Object.keys(indents).length > 0) yield element("w:ind", indents);
-    if (Object.keys(this.#spacing).length > 0) yield element("w:spacing", this.#spacing);
+    if (Object.keys(spacing).length > 0) yield element("w:spacing", spacing);
     if (this.#tabs.length > 0) yield element("w:tabs", {}, this.#tabs);
     if (this.#borders.size > 0) yield element("w:pBdr", {}, [...this.#borders.values()]);
     const level = this.#level;
@@ -272,12 +255,11 @@ class ParagraphReader {
         ...(list === undefined ? [] : [setting("numId", Math.max(0, list))]),
       ]);
     }
-    const frame = this.#frame.markup();
-    if (frame) yield frame;
+    if (Object.keys(framePr).length > 0) yield element("w:framePr", framePr);
   }
 
   #turnedIndents(): Attributes {
-    const { "w:left": left, "w:right": right } = this.#paperIndents;
+    const { "w:left": left, "w:right": right } = this.#parts.paperInd;
     return {
       ...(left !== undefined && { [this.#isRightToLeft ? "w:right" : "w:left"]: left }),
       ...(right !== undefined && { [this.#isRightToLeft ? "w:left" : "w:right"]: right }),
@@ -288,8 +270,8 @@ class ParagraphReader {
 const tabKinds = ["left", "center", "right", "decimal", "bar", "num"];
 const leaders = [undefined, "dot", "hyphen", "underscore", "heavy", "middleDot"];
 
-export const horizontalFrames = ["text", "margin", "page"];
-export const verticalFrames = ["margin", "page", "text"];
+const horizontalFrames = ["text", "margin", "page"];
+const verticalFrames = ["margin", "page", "text"];
 /** Negative numbers, four apart, stand for places that follow the frame. */
 const horizontalPlaces = ["left", "center", "right", "inside", "outside"];
 const verticalPlaces = ["inline", "top", "center", "bottom", "inside", "outside"];
@@ -305,54 +287,36 @@ export function readPlace(
   return name === undefined ? { [lengthName]: stated - 1 } : { [placeName]: name };
 }
 
+/** How a frame or a table beside the text counts its places, down and across. */
+export function readFrames(
+  value: StreamBytes,
+  [down, across]: readonly [string, string],
+): Attributes {
+  return {
+    [down]: verticalFrames[(value.byte(0) >> 4) & 3],
+    [across]: horizontalFrames[value.byte(0) >> 6],
+  };
+}
+
+/**
+ * The height is stored in 240ths of a line, or as a length: a negative one is exact, any other is
+ * the least.
+ */
+function readLineHeight(value: StreamBytes): Attributes {
+  const height = value.signedWord(0);
+  if (value.word(2) !== 0) return { "w:line": height, "w:lineRule": "auto" };
+  return { "w:line": Math.abs(height), "w:lineRule": height < 0 ? "exact" : "atLeast" };
+}
+
+function readFrameHeight(value: StreamBytes): Attributes {
+  const height = value.word(0);
+  const rule = height === 0 ? "auto" : height & 0x8000 ? "atLeast" : "exact";
+  return { "w:h": height & 0x7fff, "w:hRule": rule };
+}
+
 const wraps = ["auto", "notBeside", "around", "none", "tight", "through"];
 const dropCaps = ["none", "drop", "margin"];
 
-/** A paragraph may stand in a frame beside the text. */
-class FrameReader {
-  readonly #attributes: Attributes = {};
-
-  take(code: number, value: StreamBytes): void {
-    const attributes = this.#attributes;
-    switch (code) {
-      case 0x261b:
-        attributes["w:vAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
-        attributes["w:hAnchor"] = horizontalFrames[value.byte(0) >> 6];
-        break;
-      case 0x8418:
-        Object.assign(attributes, readPlace(value.signedWord(0), ["w:x", "w:xAlign"], true));
-        break;
-      case 0x8419:
-        Object.assign(attributes, readPlace(value.signedWord(0), ["w:y", "w:yAlign"], false));
-        break;
-      case 0x841a:
-        attributes["w:w"] = value.word(0);
-        break;
-      case 0x442b: {
-        const height = value.word(0);
-        attributes["w:h"] = height & 0x7fff;
-        attributes["w:hRule"] = height === 0 ? "auto" : height & 0x8000 ? "atLeast" : "exact";
-        break;
-      }
-      case 0x2423:
-        attributes["w:wrap"] = wraps[value.byte(0)];
-        break;
-      case 0x442c:
-        attributes["w:dropCap"] = dropCaps[value.byte(0) & 7];
-        attributes["w:lines"] = value.byte(0) >> 3;
-        break;
-      case 0x842e:
-        attributes["w:vSpace"] = value.word(0);
-        break;
-      case 0x842f:
-        attributes["w:hSpace"] = value.word(0);
-        break;
-    }
-  }
-
-  markup(): XmlElement | undefined {
-    return Object.keys(this.#attributes).length > 0
-      ? element("w:framePr", this.#attributes)
-      : undefined;
-  }
+function readDropCap(value: StreamBytes): Attributes {
+  return { "w:dropCap": dropCaps[value.byte(0) & 7], "w:lines": value.byte(0) >> 3 };
 }

@@ -3,11 +3,18 @@
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
-import type { XmlElement } from "../xml/xml-element.ts";
+import { booleanAttribute, type XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
-import { horizontalFrames, readPlace, turnedSide, verticalFrames } from "./paragraph-markup.ts";
+import { readFrames, readPlace, turnedSide } from "./paragraph-markup.ts";
 import { textFlow } from "./section-markup.ts";
-import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
+import {
+  type Attributes,
+  borderMarkup,
+  isOn,
+  olderShadingMarkup,
+  setting,
+  shadingMarkup,
+} from "./word-markup.ts";
 
 export interface CellFormat {
   /** Twips from where the text beside the table begins. */
@@ -40,6 +47,59 @@ const justifications = ["left", "center", "right"];
 const widthKinds = ["nil", "auto", "pct", "dxa"];
 const IN_TWIPS = 3;
 
+type ReadMarkup = (value: StreamBytes) => XmlElement;
+
+/** What states an element of the row, or of the table around it. */
+const settings = new Map<number, readonly ["row" | "table", ReadMarkup]>([
+  [0x3403, ["row", (value) => setting("cantSplit", isOn(value))]],
+  [0x3466, ["row", (value) => setting("cantSplit", isOn(value))]],
+  [0x3404, ["row", (value) => setting("tblHeader", isOn(value))]],
+  [0x9407, ["row", readHeight]],
+  [0x560b, ["table", (value) => setting("bidiVisual", value.word(0) !== 0)]],
+  [0x5664, ["table", (value) => setting("bidiVisual", value.word(0) !== 0)]],
+  [0x563a, ["table", (value) => setting("tblStyle", value.word(0))]],
+  [0x740a, ["table", (value) => setting("tblLook", value.word(2).toString(16).padStart(4, "0"))]],
+  [0x3615, ["table", (value) => layoutMarkup(isOn(value) ? "autofit" : "fixed")]],
+  [0xf614, ["table", (value) => widthMarkup("tblW", value.byte(0), value.signedWord(1))]],
+  [0xd605, ["table", (value) => readTableBorders(value, false)]],
+  [0xd613, ["table", (value) => readTableBorders(value, true)]],
+  [0xd633, ["table", (value) => widthMarkup("tblCellSpacing", value.byte(3), value.word(4))]],
+  [0x3465, ["table", (value) => setting("tblOverlap", value.byte(0) ? "never" : "overlap")]],
+]);
+
+/** What states an element of some cells. */
+const cellSettings = new Map<number, ReadMarkup>([
+  [0x7629, (value) => setting("textDirection", textFlow(value.word(2)))],
+  [0xd62c, (value) => setting("vAlign", verticalPlaces[value.byte(2)])],
+  [0xd635, (value) => widthMarkup("tcW", value.byte(2), value.signedWord(3))],
+  [0xd639, (value) => setting("noWrap", value.byte(2) !== 0)],
+  [0xd642, (value) => setting("hideMark", value.byte(2) !== 0)],
+  [0xd62d, (value) => shadingMarkup(value, 2)],
+]);
+
+/** The first of the cells whose shades follow. */
+const shadedFrom: ReadonlyMap<number, number> = new Map([
+  [0xd612, 0],
+  [0xd616, 22],
+  [0xd60c, 44],
+]);
+
+/** Where a table stands that text flows around. */
+const positions = new Map<number, (value: StreamBytes) => Attributes>([
+  [0x360d, (value) => readFrames(value, ["w:vertAnchor", "w:horzAnchor"])],
+  [0x940e, (value) => readPlace(value.signedWord(0), ["w:tblpX", "w:tblpXSpec"], true)],
+  [0x940f, (value) => readPlace(value.signedWord(0), ["w:tblpY", "w:tblpYSpec"], false)],
+  [0x9410, (value) => ({ "w:leftFromText": value.word(0) })],
+  [0x9411, (value) => ({ "w:topFromText": value.word(0) })],
+  [0x941e, (value) => ({ "w:rightFromText": value.word(0) })],
+  [0x941f, (value) => ({ "w:bottomFromText": value.word(0) })],
+]);
+
+/** Markup goes by the name that it has behind its prefix. */
+function put(into: Map<string, XmlElement>, markup: XmlElement): void {
+  into.set(markup.name.slice(2), markup);
+}
+
 export function readRow(bytes: Uint8Array): RowFormat {
   const reader = new RowReader();
   for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
@@ -48,19 +108,20 @@ export function readRow(bytes: Uint8Array): RowFormat {
 
 class RowReader {
   #cells: readonly CellFormat[] = [];
-  readonly #settings = new Map<string, XmlElement>();
-  readonly #table = new Map<string, XmlElement>([
-    ["tblLayout", element("w:tblLayout", { "w:type": "fixed" })],
-  ]);
+  readonly #settings = {
+    row: new Map<string, XmlElement>(),
+    table: new Map([["tblLayout", layoutMarkup("fixed")]]),
+  };
   readonly #margins = new Map<string, XmlElement>();
   /** The first follows the reading direction, the second counts the paper's left and right. */
   #justification: string | undefined;
   #paperJustification: string | undefined;
-  #isRightToLeft = false;
-  readonly #position: Record<string, string | number | undefined> = {};
+  readonly #position: Attributes = {};
 
   take(code: number, value: StreamBytes): void {
-    const isOn = value.byte(0) !== 0;
+    const [place, read] = settings.get(code) ?? [];
+    if (place && read) put(this.#settings[place], read(value));
+    Object.assign(this.#position, positions.get(code)?.(value));
     switch (code) {
       case 0xd608:
         this.#cells = readCells(value);
@@ -70,64 +131,19 @@ class RowReader {
         this.#setMargin("left", IN_TWIPS, Math.max(0, value.signedWord(0)));
         this.#setMargin("right", IN_TWIPS, Math.max(0, value.signedWord(0)));
         break;
-      case 0x3403:
-      case 0x3466:
-        this.#settings.set("cantSplit", setting("cantSplit", isOn));
-        break;
-      case 0x3404:
-        this.#settings.set("tblHeader", setting("tblHeader", isOn));
-        break;
-      case 0x9407: {
-        const height = value.signedWord(0);
-        const rule = height < 0 ? "exact" : "atLeast";
-        const stated = { "w:val": Math.abs(height), "w:hRule": rule };
-        this.#settings.set("trHeight", element("w:trHeight", stated));
-        break;
-      }
       case 0x5400:
         this.#paperJustification = justifications[value.word(0)];
         break;
       case 0x548a:
         this.#justification = justifications[value.word(0)];
         break;
-      case 0x560b:
-      case 0x5664:
-        this.#isRightToLeft = value.word(0) !== 0;
-        this.#table.set("bidiVisual", setting("bidiVisual", this.#isRightToLeft));
-        break;
-      case 0x563a:
-        this.#table.set("tblStyle", setting("tblStyle", value.word(0)));
-        break;
-      case 0x740a: {
-        const look = value.word(2).toString(16).padStart(4, "0");
-        this.#table.set("tblLook", setting("tblLook", look));
-        break;
-      }
-      case 0x3615: {
-        const type = isOn ? "autofit" : "fixed";
-        this.#table.set("tblLayout", element("w:tblLayout", { "w:type": type }));
-        break;
-      }
-      case 0xf614:
-        this.#table.set("tblW", widthMarkup("tblW", value.byte(0), value.signedWord(1)));
-        break;
-      case 0xd605:
-      case 0xd613:
-        this.#table.set("tblBorders", readTableBorders(value, code === 0xd613));
-        break;
       case 0xd634:
         this.#eachSide(value.byte(2), (side) => {
           this.#setMargin(side, value.byte(3), value.word(4));
         });
         break;
-      case 0xd633:
-        this.#table.set(
-          "tblCellSpacing",
-          widthMarkup("tblCellSpacing", value.byte(3), value.word(4)),
-        );
-        break;
       default:
-        if (!this.#takePosition(code, value)) this.#takeCells(code, value);
+        this.#takeCells(code, value);
     }
   }
 
@@ -141,84 +157,32 @@ class RowReader {
     });
   }
 
-  /** Takes the place of a table that text flows around. */
-  #takePosition(code: number, value: StreamBytes): boolean {
-    const position = this.#position;
-    switch (code) {
-      case 0x360d:
-        position["w:vertAnchor"] = verticalFrames[(value.byte(0) >> 4) & 3];
-        position["w:horzAnchor"] = horizontalFrames[value.byte(0) >> 6];
-        return true;
-      case 0x940e:
-        Object.assign(position, readPlace(value.signedWord(0), ["w:tblpX", "w:tblpXSpec"], true));
-        return true;
-      case 0x940f:
-        Object.assign(position, readPlace(value.signedWord(0), ["w:tblpY", "w:tblpYSpec"], false));
-        return true;
-      case 0x9410:
-        position["w:leftFromText"] = value.word(0);
-        return true;
-      case 0x9411:
-        position["w:topFromText"] = value.word(0);
-        return true;
-      case 0x941e:
-        position["w:rightFromText"] = value.word(0);
-        return true;
-      case 0x941f:
-        position["w:bottomFromText"] = value.word(0);
-        return true;
-      case 0x3465:
-        this.#table.set("tblOverlap", setting("tblOverlap", value.byte(0) ? "never" : "overlap"));
-        return true;
-      default:
-        return false;
-    }
-  }
-
   /** The cells reach from the first that is named to before the last. */
   #someCells(value: StreamBytes): readonly CellFormat[] {
     return this.#cells.slice(value.byte(0), value.byte(1));
   }
 
   #takeCells(code: number, value: StreamBytes): void {
-    const setAll = (name: string, markup: XmlElement) => {
-      for (const cell of this.#someCells(value)) cell.settings.set(name, markup);
-    };
     const shadeFrom = (first: number, size: number, shade: (at: number) => XmlElement) => {
       const count = Math.floor(value.length / size);
-      for (const [index, cell] of this.#cells.slice(first, first + count).entries()) {
-        cell.settings.set("shd", shade(index * size));
-      }
+      for (const [index, cell] of this.#cells.slice(first, first + count).entries())
+        put(cell.settings, shade(index * size));
     };
+    const markup = cellSettings.get(code)?.(value);
+    if (markup) for (const cell of this.#someCells(value)) put(cell.settings, markup);
+    const firstShaded = shadedFrom.get(code);
+    if (firstShaded !== undefined) shadeFrom(firstShaded, 10, (at) => shadingMarkup(value, at));
     switch (code) {
       case 0x5624:
         for (const [index, cell] of this.#someCells(value).entries()) {
           cell.joining = index === 0 ? 1 : 2;
         }
         break;
-      case 0x7629:
-        setAll("textDirection", setting("textDirection", textFlow(value.word(2))));
-        break;
       case 0xd62b: {
         const cell = this.#cells[value.byte(0)];
         setVerticalJoining(cell?.settings, value.byte(1));
         break;
       }
-      case 0xd62c:
-        setAll("vAlign", setting("vAlign", verticalPlaces[value.byte(2)]));
-        break;
-      case 0xd635:
-        setAll("tcW", widthMarkup("tcW", value.byte(2), value.signedWord(3)));
-        break;
-      case 0xd639:
-        setAll("noWrap", setting("noWrap", value.byte(2) !== 0));
-        break;
-      case 0xd642:
-        setAll("hideMark", setting("hideMark", value.byte(2) !== 0));
-        break;
-      case 0xd62d:
-        setAll("shd", shadingMarkup(value, 2));
-        break;
       case 0xd620:
       case 0xd62f:
         for (const cell of this.#someCells(value)) {
@@ -236,15 +200,6 @@ class RowReader {
         break;
       case 0xd609:
         shadeFrom(0, 2, (at) => olderShadingMarkup(value.word(at)));
-        break;
-      case 0xd612:
-        shadeFrom(0, 10, (at) => shadingMarkup(value, at));
-        break;
-      case 0xd616:
-        shadeFrom(22, 10, (at) => shadingMarkup(value, at));
-        break;
-      case 0xd60c:
-        shadeFrom(44, 10, (at) => shadingMarkup(value, at));
         break;
       case 0xd61a:
       case 0xd61b:
@@ -268,17 +223,28 @@ class RowReader {
 
   format(): RowFormat {
     const cells = this.#cells;
-    const settings = this.#settings;
     const position = this.#position;
-    const table = new Map(this.#table);
-    const jc = this.#justification ?? turnedSide(this.#paperJustification, this.#isRightToLeft);
+    const { row } = this.#settings;
+    const table = new Map(this.#settings.table);
+    const isRightToLeft = booleanAttribute(table.get("bidiVisual"), "w:val") ?? false;
+    const jc = this.#justification ?? turnedSide(this.#paperJustification, isRightToLeft);
     if (jc !== undefined) table.set("jc", setting("jc", jc));
     if (this.#margins.size > 0) {
       table.set("tblCellMar", element("w:tblCellMar", {}, [...this.#margins.values()]));
     }
     if (Object.keys(position).length > 0) table.set("tblpPr", element("w:tblpPr", position));
-    return { cells, settings, table };
+    return { cells, settings: row, table };
   }
+}
+
+function layoutMarkup(type: "autofit" | "fixed"): XmlElement {
+  return element("w:tblLayout", { "w:type": type });
+}
+
+function readHeight(value: StreamBytes): XmlElement {
+  const height = value.signedWord(0);
+  const rule = height < 0 ? "exact" : "atLeast";
+  return element("w:trHeight", { "w:val": Math.abs(height), "w:hRule": rule });
 }
 
 function widthMarkup(name: string, kind: number, width: number): XmlElement {
