@@ -166,7 +166,11 @@ export class Calculation implements Reckoner {
 
   resultOf(node: FormulaNode): Result {
     if (!hasOwnName(node)) return this.#reckon(node);
-    return getOrMake(this.#named, node, () => errorOr(() => this.#reckon(node)));
+    const known = this.#named.get(node);
+    if (known !== undefined) return known;
+    const result = errorOr(() => this.#reckon(node));
+    this.#named.set(node, result);
+    return result;
   }
 
   #reckon(node: FormulaNode): Result {

@@ -1,8 +1,9 @@
 // The axes of the newer charts. What an axis does not name, it does not show.
 
-import type { AxisCommon, TickMark } from "@orvane/core/chart/axis-model";
+import type { AxisCommon } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { categoryAxisMembers, valueAxisMembers } from "@orvane/core/chart/primary-axes";
+import { oneOf } from "../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -66,13 +67,15 @@ function readAxis(
     titleLook,
     scope,
   );
+  const ticks = (name: string) =>
+    oneOf(attribute(child(axis, name), "type"), ["in", "out", "cross"]);
   return {
     hidden: booleanAttribute(axis, "hidden") ?? false,
     lineHidden: line.hidden,
     lineColor: line.color,
     lineWidthEmu: line.widthEmu,
-    majorTickMark: readTicks(axis, "cx:majorTickMarks"),
-    minorTickMark: readTicks(axis, "cx:minorTickMarks"),
+    majorTickMark: ticks("cx:majorTickMarks"),
+    minorTickMark: ticks("cx:minorTickMarks"),
     ...readGridlines(child(axis, "cx:majorGridlines"), child(axis, "cx:minorGridlines"), look.line),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
     labelRotation: readLabelRotation(descendant(axis, "cx:txPr", "a:bodyPr")),
@@ -80,11 +83,6 @@ function readAxis(
     displayUnits: unit?.value,
     ...axisTexts(text, title),
   };
-}
-
-function readTicks(axis: XmlElement, name: string): TickMark | undefined {
-  const type = attribute(child(axis, name), "type");
-  return type === "in" || type === "out" || type === "cross" ? type : undefined;
 }
 
 /** Bounds and units may be "auto". */

@@ -20,7 +20,14 @@ import {
 } from "../xml/xml-element.ts";
 import { colorHex, readColor, readHex } from "./colours.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
-import { angleAttribute, clamp, emuAttribute, fractionAttribute, readCorner } from "./measures.ts";
+import {
+  angleAttribute,
+  clamp,
+  emuAttribute,
+  fractionAttribute,
+  oneOf,
+  readCorner,
+} from "./measures.ts";
 // biome-ignore lint/suspicious/noImportCycles: a fill can be a picture, whose effects have fills
 import { readBlip } from "./picture-effects.ts";
 
@@ -89,6 +96,8 @@ export function themeFill(reference: XmlElement, context: DrawingContext): Sourc
   return element && { element, context: styleContext(reference, context) };
 }
 
+const flips = ["x", "y", "xy"] as const;
+
 function readGradient(element: XmlElement, context: DrawingContext): GradientFill | undefined {
   const stops = childrenOf(child(element, "a:gsLst"), "a:gs").flatMap((stop): GradientStop[] => {
     const color = readColor(stop, context);
@@ -98,7 +107,7 @@ function readGradient(element: XmlElement, context: DrawingContext): GradientFil
   if (stops.length === 0) return undefined;
   const line = child(element, "a:lin");
   const path = child(element, "a:path");
-  const flip = readFlip(element);
+  const flip = oneOf(attribute(element, "flip"), flips);
   const tileRect = readEdges(child(element, "a:tileRect"));
   return {
     fillType: "gradient",
@@ -106,7 +115,10 @@ function readGradient(element: XmlElement, context: DrawingContext): GradientFil
     gradType: path ? "radial" : "linear",
     angle: angleAttribute(line, "ang") ?? 0,
     ...(booleanAttribute(line, "scaled") && { scaled: true }),
-    ...(path && { path: readPathKind(path), fillToRect: readEdges(child(path, "a:fillToRect")) }),
+    ...(path && {
+      path: oneOf(attribute(path, "path"), ["circle", "rect"]) ?? "shape",
+      fillToRect: readEdges(child(path, "a:fillToRect")),
+    }),
     ...(!(path && tileRect && coversShape(tileRect)) && { tileRect }),
     ...(flip && { flip }),
     ...readRotation(element),
@@ -119,16 +131,6 @@ function readGradient(element: XmlElement, context: DrawingContext): GradientFil
  */
 function coversShape({ l = 0, t = 0, r = 0, b = 0 }: Edges): boolean {
   return Math.max(l, t, r, b) <= 0;
-}
-
-function readPathKind(path: XmlElement): GradientFill["path"] {
-  const kind = attribute(path, "path");
-  return kind === "circle" || kind === "rect" ? kind : "shape";
-}
-
-function readFlip(element: XmlElement): GradientFill["flip"] {
-  const flip = attribute(element, "flip");
-  return flip === "x" || flip === "y" || flip === "xy" ? flip : undefined;
 }
 
 function readRotation(element: XmlElement): { readonly rotWithShape?: false } {
@@ -184,6 +186,6 @@ function readTile(tile: XmlElement): Tile {
     tx: emuAttribute(tile, "tx"),
     ty: emuAttribute(tile, "ty"),
     algn: readCorner(tile),
-    flip: readFlip(tile),
+    flip: oneOf(attribute(tile, "flip"), flips),
   };
 }

@@ -2,12 +2,7 @@
 // file's own is evaluated here, in the same language of guides that the presets are
 // written in: what remains are lines and curves across the unit square.
 
-import type {
-  PathCommand,
-  PathFill,
-  Subpath,
-  SubpathPaint,
-} from "@orvane/core/drawingml/drawing-records";
+import type { PathCommand, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
 import { emitPresetPath } from "@orvane/core/drawingml/preset-geometry";
 import {
   type PresetDefinition,
@@ -25,6 +20,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { oneOf } from "./measures.ts";
 
 export interface PresetGeometry {
   readonly name: string;
@@ -114,11 +110,13 @@ const pathLetters: ReadonlyMap<string, string> = new Map([
   ["a:close", "z"],
 ]);
 
+const pathFills = ["none", "lighten", "lightenLess", "darken", "darkenLess"] as const;
+
 function readPath(path: XmlElement): PresetPath {
   return {
     w: numberAttribute(path, "w"),
     h: numberAttribute(path, "h"),
-    fill: readPathFill(attribute(path, "fill")),
+    fill: oneOf(attribute(path, "fill"), pathFills) ?? "norm",
     stroke: booleanAttribute(path, "stroke") ?? true,
     cmds: path.children.flatMap((command): [string, ...string[]][] => {
       const letter = pathLetters.get(command.name);
@@ -131,19 +129,6 @@ function readPath(path: XmlElement): PresetPath {
       return [[letter, ...operands]];
     }),
   };
-}
-
-function readPathFill(fill: string | undefined): PathFill {
-  switch (fill) {
-    case "none":
-    case "lighten":
-    case "lightenLess":
-    case "darken":
-    case "darkenLess":
-      return fill;
-    default:
-      return "norm";
-  }
 }
 
 function unitSink(

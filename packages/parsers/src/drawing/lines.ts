@@ -13,9 +13,11 @@ import {
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
 import { fillElement, readFill } from "./fills.ts";
 import { firstStated } from "./first-stated.ts";
-import { emuAttribute, fractionAttribute } from "./measures.ts";
+import { emuAttribute, fractionAttribute, oneOf } from "./measures.ts";
 
 const DEFAULT_WIDTH = 9525;
+const compounds = ["dbl", "thinThick", "thickThin", "tri"] as const;
+const ends = ["triangle", "stealth", "arrow", "diamond", "oval"] as const;
 
 /** Reads `a:ln` elements and their like, the strongest first. There may be no line to draw. */
 export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | undefined {
@@ -33,7 +35,10 @@ export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | 
     ...(first(readJoin) ?? { lineJoin: "round" }),
     lineCap: readCap(first((element) => attribute(element, "cap"))),
     ...(first((element) => attribute(element, "algn")) === "in" && { align: "in" }),
-    cmpd: readCompound(first((element) => attribute(element, "cmpd"))),
+    cmpd: oneOf(
+      first((element) => attribute(element, "cmpd")),
+      compounds,
+    ),
     headEnd: readEnd(first((element) => child(element, "a:headEnd"))),
     tailEnd: readEnd(first((element) => child(element, "a:tailEnd"))),
   };
@@ -72,32 +77,8 @@ function readCap(cap: string | undefined): Line["lineCap"] {
   return cap === "sq" ? "square" : undefined;
 }
 
-function readCompound(compound: string | undefined): Line["cmpd"] {
-  switch (compound) {
-    case "dbl":
-    case "thinThick":
-    case "thickThin":
-    case "tri":
-      return compound;
-    default:
-      return undefined;
-  }
-}
-
 function readEnd(end: XmlElement | undefined): LineEnd | undefined {
-  const type = attribute(end, "type");
-  switch (type) {
-    case "triangle":
-    case "stealth":
-    case "arrow":
-    case "diamond":
-    case "oval":
-      return { type, w: readSize(attribute(end, "w")), len: readSize(attribute(end, "len")) };
-    default:
-      return undefined;
-  }
-}
-
-function readSize(size: string | undefined): LineEnd["w"] {
-  return size === "sm" || size === "lg" ? size : undefined;
+  const type = oneOf(attribute(end, "type"), ends);
+  const size = (name: string) => oneOf(attribute(end, name), ["sm", "lg"]);
+  return type && { type, w: size("w"), len: size("len") };
 }

@@ -22,7 +22,7 @@ import type { DrawingContext } from "./drawing-context.ts";
 import { readGlow, readReflection, readShadow, readSoftEdge } from "./effects.ts";
 // biome-ignore lint/suspicious/noImportCycles: a picture's effects have fills, which can be pictures
 import { readFill } from "./fills.ts";
-import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
+import { angleAttribute, clamp, emuAttribute, fractionAttribute, oneOf } from "./measures.ts";
 
 const MOST_EFFECTS = 64;
 
@@ -239,15 +239,7 @@ export function readFillOverlay(
 
 function readBlend(element: XmlElement): BlendMode {
   const blend = attribute(element, "blend");
-  switch (blend) {
-    case "mult":
-    case "screen":
-    case "darken":
-    case "lighten":
-      return blend;
-    default:
-      return "over";
-  }
+  return oneOf(blend, ["mult", "screen", "darken", "lighten"]) ?? "over";
 }
 
 function readDuotone(

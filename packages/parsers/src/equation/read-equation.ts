@@ -1,6 +1,7 @@
 // Equations of documents and slides as a tree of their parts.
 
 import type { EnclosingLine, MathNode } from "@orvane/core/models/equation";
+import { oneOf } from "../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -99,7 +100,7 @@ function readNode(element: XmlElement, colorOf: ColorOf): MathNode | undefined {
         kind: "fraction",
         num: part("m:num"),
         den: part("m:den"),
-        bar: readBar(setting("m:type")),
+        bar: oneOf(setting("m:type"), ["noBar", "lin", "skw"]),
       };
     case "m:sSup":
       return { kind: "sup", base: part("m:e"), sup: part("m:sup") };
@@ -223,16 +224,8 @@ function readLetters(run: XmlElement, colorOf: ColorOf): MathNode | undefined {
   return {
     kind: "run",
     text,
-    style: child(properties, "m:nor") ? "p" : readStyle(style),
+    style: child(properties, "m:nor") ? "p" : oneOf(style, ["p", "b", "i", "bi"]),
     script: attribute(child(properties, "m:scr"), "m:val"),
     ...(color && { color }),
   };
-}
-
-function readStyle(style: string | undefined): "p" | "b" | "i" | "bi" | undefined {
-  return style === "p" || style === "b" || style === "i" || style === "bi" ? style : undefined;
-}
-
-function readBar(type: string | undefined): "bar" | "noBar" | "lin" | "skw" | undefined {
-  return type === "noBar" || type === "lin" || type === "skw" ? type : undefined;
 }

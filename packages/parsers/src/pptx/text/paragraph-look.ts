@@ -4,7 +4,7 @@
 import type { Bullet, BulletLook, SlideParagraph } from "@orvane/core/models/slide";
 import { readHex } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
-import { clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { clamp, emuAttribute, fractionAttribute, oneOf } from "../../drawing/measures.ts";
 import { resolveTypeface } from "../../drawing/theme.ts";
 import {
   attribute,
@@ -48,6 +48,8 @@ export interface ParagraphLook
   readonly bulletSize?: Spacing | null;
 }
 
+const alignments = ["l", "ctr", "r", "just", "justLow", "dist", "thaiDist"] as const;
+
 /** Reads an `a:pPr` or `a:lvl1pPr` to `a:lvl9pPr`. */
 export function readParagraphLook(
   properties: XmlElement | undefined,
@@ -59,9 +61,9 @@ export function readParagraphLook(
     marL: emuAttribute(properties, "marL"),
     marR: emuAttribute(properties, "marR"),
     indent: emuAttribute(properties, "indent"),
-    alignment: readAlignment(attribute(properties, "algn")),
+    alignment: oneOf(attribute(properties, "algn"), alignments),
     rtl: booleanAttribute(properties, "rtl"),
-    fontAlgn: readFontAlignment(attribute(properties, "fontAlgn")),
+    fontAlgn: oneOf(attribute(properties, "fontAlgn"), ["t", "ctr", "b", "base", "auto"]),
     tabStops: tabs && readTabs(tabs),
     defTabSz: emuAttribute(properties, "defTabSz"),
     eaLnBrk: booleanAttribute(properties, "eaLnBrk"),
@@ -79,45 +81,13 @@ export function readParagraphLook(
   });
 }
 
-function readAlignment(alignment: string | undefined): ParagraphLook["alignment"] {
-  switch (alignment) {
-    case "l":
-    case "ctr":
-    case "r":
-    case "just":
-    case "justLow":
-    case "dist":
-    case "thaiDist":
-      return alignment;
-    default:
-      return undefined;
-  }
-}
-
-function readFontAlignment(alignment: string | undefined): ParagraphLook["fontAlgn"] {
-  switch (alignment) {
-    case "t":
-    case "ctr":
-    case "b":
-    case "base":
-    case "auto":
-      return alignment;
-    default:
-      return undefined;
-  }
-}
-
 function readTabs(tabs: XmlElement): NonNullable<ParagraphLook["tabStops"]> {
   return childrenOf(tabs, "a:tab")
     .map((tab) => ({
       pos: emuAttribute(tab, "pos") ?? 0,
-      algn: readTabKind(attribute(tab, "algn")),
+      algn: oneOf(attribute(tab, "algn"), ["ctr", "r", "dec"]) ?? ("l" as const),
     }))
     .sort((one, other) => one.pos - other.pos);
-}
-
-function readTabKind(kind: string | undefined): "l" | "ctr" | "r" | "dec" {
-  return kind === "ctr" || kind === "r" || kind === "dec" ? kind : "l";
 }
 
 function readSpacing(element: XmlElement | undefined): Spacing | undefined {

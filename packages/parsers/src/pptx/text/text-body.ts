@@ -13,7 +13,13 @@ import { colorOfRole } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { firstStated } from "../../drawing/first-stated.ts";
 import { readPreset } from "../../drawing/geometry.ts";
-import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import {
+  angleAttribute,
+  clamp,
+  emuAttribute,
+  fractionAttribute,
+  oneOf,
+} from "../../drawing/measures.ts";
 import { equationsOf } from "../../equation/aligned-equations.ts";
 import { plainEquation, readEquationWithLook } from "../../equation/read-equation.ts";
 import {
@@ -57,6 +63,9 @@ const anchors: ReadonlyMap<string, TextBody["verticalAnchor"]> = new Map([
 ]);
 
 const MOST_COLUMNS = 16;
+const directions = [
+  ...(["vert", "vert270", "eaVert", "mongolianVert", "wordArtVert", "wordArtVertRtl"] as const),
+];
 
 function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
   const first = <Value>(read: (frame: XmlElement) => Value | undefined) =>
@@ -67,7 +76,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
   const warp = first((frame) => child(frame, "a:prstTxWarp"));
   const columns = first((frame) => numberAttribute(frame, "numCol"));
   return {
-    vert: readDirection(text("vert")),
+    vert: oneOf(text("vert"), directions),
     rotation: first((frame) => angleAttribute(frame, "rot")) || undefined,
     upright: flag("upright") || undefined,
     lIns: length("lIns") ?? 91_440,
@@ -85,20 +94,6 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
     compatLnSpc: flag("compatLnSpc"),
     textWarp: warp && readWarp(warp, flag("fromWordArt")),
   };
-}
-
-function readDirection(direction: string | undefined): TextBody["vert"] {
-  switch (direction) {
-    case "vert":
-    case "vert270":
-    case "eaVert":
-    case "mongolianVert":
-    case "wordArtVert":
-    case "wordArtVertRtl":
-      return direction;
-    default:
-      return undefined;
-  }
 }
 
 type Autofit = Pick<TextBody, "autoFit" | "fontScale" | "lnSpcReduction" | "shrinkOnOverflow">;

@@ -10,7 +10,7 @@ import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readEffects } from "../../drawing/effects.ts";
 import { readFill } from "../../drawing/fills.ts";
 import { readLine } from "../../drawing/lines.ts";
-import { fractionAttribute } from "../../drawing/measures.ts";
+import { fractionAttribute, oneOf } from "../../drawing/measures.ts";
 import { resolveTypeface } from "../../drawing/theme.ts";
 import {
   attribute,
@@ -63,7 +63,7 @@ export function readTextLook(
     fontFamilySym: typeface("a:sym"),
     bold: latin.bold || booleanAttribute(properties, "b"),
     italic: latin.italic || booleanAttribute(properties, "i"),
-    caps: readCaps(attribute(properties, "cap")),
+    caps: oneOf(attribute(properties, "cap"), ["all", "small", "none"]),
     lang,
     fill: readFill(properties, context),
     outline: line && readLine([{ element: line, context }]),
@@ -92,10 +92,6 @@ function readFace(name = ""): {
     bold: Boolean(bold),
     italic: Boolean(italic) || /-\w*(?:italic|oblique)(?:mt)?$/i.test(name),
   };
-}
-
-function readCaps(caps: string | undefined): TextLook["caps"] {
-  return caps === "all" || caps === "small" || caps === "none" ? caps : undefined;
 }
 
 function readUnderline(properties: XmlElement, context: DrawingContext): TextLook {
