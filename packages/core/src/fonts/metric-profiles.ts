@@ -63,7 +63,7 @@ function variantsOf(alias: string): Map<string, Profiles> | undefined {
     for (const source of [profile.source, undefined]) {
       for (const weight of [profile.weight, undefined]) {
         for (const style of [profile.style, undefined]) {
-          append(lists, variantKey(source, weight, style), profile);
+          getOrMake(lists, variantKey(source, weight, style), () => []).push(profile);
         }
       }
     }
@@ -77,17 +77,8 @@ function variantsOf(alias: string): Map<string, Profiles> | undefined {
 function indexAliases(): Map<string, FontMetricProfile[]> {
   const index = new Map<string, FontMetricProfile[]>();
   for (const profile of metricProfileTable) {
-    for (const alias of new Set(profile.aliases.map(aliasKey))) append(index, alias, profile);
+    for (const alias of new Set(profile.aliases.map(aliasKey)))
+      getOrMake(index, alias, () => []).push(profile);
   }
   return index;
-}
-
-function append(
-  lists: Map<string, FontMetricProfile[]>,
-  key: string,
-  profile: FontMetricProfile,
-): void {
-  const list = lists.get(key);
-  if (list) list.push(profile);
-  else lists.set(key, [profile]);
 }

@@ -1,6 +1,7 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
 import { getOrMake } from "../get-or-make.ts";
+import { once } from "../once.ts";
 import { errorOr } from "./calls.ts";
 import { evaluate, valuesOfFormula } from "./evaluation.ts";
 import {
@@ -256,8 +257,7 @@ export class Calculation implements Reckoner {
  * What a formula finds on its way when it comes back to its own cell. It isn't made before: errors
  * look up where they are made, which takes long while a large program starts.
  */
-let knownSelfReference: FormulaTrouble | undefined;
-const selfReference = () => (knownSelfReference ??= new FormulaTrouble("it refers to itself"));
+const selfReference = once(() => new FormulaTrouble("it refers to itself"));
 
 /** These hand on what they are given, or find a range that lies in the sheet. */
 const handsOn: ReadonlySet<string> = new Set(

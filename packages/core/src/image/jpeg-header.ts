@@ -54,10 +54,9 @@ export function* inspectJpegHeader(): Inspection<JpegHeader> {
   }
 
   const isTurned = camera?.isTurned ?? false;
-  const resolution = density ? turnedResolution(density, isTurned) : camera?.resolution;
   return {
     ...(frame?.width && frame.height && { dimensions: turned(frame, isTurned) }),
-    ...(resolution && { resolution }),
+    resolution: density ? turnedResolution(density, isTurned) : camera?.resolution,
     ...(camera?.turn && { turn: camera.turn }),
   };
 }

@@ -131,7 +131,6 @@ function readBarMembers(
   const { element, grouping } = group;
   const picture = child(series, "c:pictureOptions");
   const inverted = extensionOf(series, "c14:invertSolidFillFmt");
-  const invertedFill = readFill(child(inverted, "c14:spPr"), scope.context);
   const shape =
     choiceValue(series, "c:shape", barShapes) ?? choiceValue(element, "c:shape", barShapes);
   return {
@@ -145,7 +144,7 @@ function readBarMembers(
     ...(shape && { barShape: shape }),
     ...(isSwitchedOn(series, "c:invertIfNegative") && {
       invertIfNegative: true,
-      ...(invertedFill && { invertedFill }),
+      invertedFill: readFill(child(inverted, "c14:spPr"), scope.context),
     }),
   };
 }

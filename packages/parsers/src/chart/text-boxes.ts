@@ -90,10 +90,9 @@ function readTextBox(drawn: XmlElement, place: Frame, scope: ChartScope): ChartT
     color: letters ? opaqueHex(letters) : scope.colors.text,
     fontFace: scope.text.fontFace,
   };
-  const shape = readShape(drawn, scope);
   const textRotation = readLabelRotation(frame);
   return {
-    ...(shape && { shape }),
+    shape: readShape(drawn, scope),
     ...(place.rotation !== 0 && { rotation: place.rotation }),
     ...(place.flipH && { flipH: true }),
     ...(place.flipV && { flipV: true }),

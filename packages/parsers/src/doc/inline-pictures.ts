@@ -47,10 +47,12 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
 
 function readRecords(stored: StreamBytes, start: number): Partial<InlinePicture> {
   const records = [...artRecords(stored.bytes.subarray(start))];
-  const shape = records.flatMap((record) => readShape(record) ?? [])[0];
   const source = records.find(({ type }) => type !== artType.shape);
   const picture = source && readPicture(source);
-  return { ...(shape && { shape }), ...(picture && { picture }) };
+  return {
+    shape: records.flatMap((record) => readShape(record) ?? [])[0],
+    ...(picture && { picture }),
+  };
 }
 
 const plainPicture: ArtShape = {

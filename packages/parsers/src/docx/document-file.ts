@@ -5,7 +5,7 @@ import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/d
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
-import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
+import { ifReadable, unlessUnreadable } from "../source/coded-failure.ts";
 import { attribute, child, type LongXml, type XmlElement } from "../xml/xml-element.ts";
 import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
@@ -187,7 +187,7 @@ export class DocumentFile {
   #openMerged(part: string): DocumentFile | undefined {
     const { depth, budget } = this.#merging;
     if (depth === DEEPEST_MERGING || budget.bytes < 0) return undefined;
-    try {
+    return ifReadable(() => {
       if (!startsAsArchive(this.file.read(part))) return undefined;
       const inner = this.file.openInner?.(part);
       const idPrefix = `${this.idPrefix}${part}:`;
@@ -197,10 +197,7 @@ export class DocumentFile {
       // Each has limits of its own, and stays in memory.
       this.takesMerged(inner.usage.distinctInflatedBytes);
       return document;
-    } catch (failure) {
-      if (!isUnreadable(failure)) throw failure;
-      return undefined;
-    }
+    });
   }
 
   #storyPart(part: string, root: XmlElement): StoryPart {

@@ -4,7 +4,7 @@
 
 import { getOrMake } from "@orvane/core/get-or-make";
 import type { OfficeParts } from "../package/office-package.ts";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { ifReadable } from "../source/coded-failure.ts";
 import { element as makeElement } from "../xml/build-element.ts";
 import { attribute, type XmlElement } from "../xml/xml-element.ts";
 
@@ -75,12 +75,9 @@ export class StoredData {
   }
 
   #read(findPart: () => string | undefined): XmlElement | undefined {
-    try {
+    return ifReadable(() => {
       const part = findPart();
       return part === undefined ? undefined : this.#file.readXml(part);
-    } catch (failure) {
-      if (!isUnreadable(failure)) throw failure;
-      return undefined;
-    }
+    });
   }
 }

@@ -83,9 +83,6 @@ export function readShape({ type, data }: ArtRecord): ArtShape | undefined {
   const view = viewOf(facts.data);
   const flags = view.getUint32(4, true);
   const space = readRect(records.get(artType.groupSpace));
-  const childAnchor = readRect(records.get(artType.childAnchor));
-  const clientAnchor = records.get(artType.clientAnchor);
-  const clientData = records.get(artType.clientData);
   const text = records.get(artType.text);
   const properties = [artType.properties, artType.secondProperties, artType.thirdProperties];
   return {
@@ -97,9 +94,9 @@ export function readShape({ type, data }: ArtRecord): ArtShape | undefined {
     isConnector: (flags & 0x100) !== 0,
     isBackground: (flags & 0x400) !== 0,
     properties: new ArtProperties(properties.flatMap((kind) => records.get(kind) ?? [])),
-    ...(childAnchor && { childAnchor }),
-    ...(clientAnchor && { clientAnchor }),
-    ...(clientData && { clientData }),
+    childAnchor: readRect(records.get(artType.childAnchor)),
+    clientAnchor: records.get(artType.clientAnchor),
+    clientData: records.get(artType.clientData),
     ...(text && { text }),
     ...(space && { group: { space, shapes: [] } }),
   };

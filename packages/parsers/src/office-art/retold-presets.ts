@@ -3,6 +3,7 @@
 // but what is left of them differs from preset to preset.
 
 import { resolvePresetAdjustments } from "@orvane/core/drawingml/preset-guides";
+import { once } from "@orvane/core/once";
 import type { VmlOutline } from "../vml/vml-path.ts";
 import { readArtSteps, spaceOf } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
@@ -32,14 +33,10 @@ function markOf({ path, formulas }: Pick<VmlOutline, "path" | "formulas">): stri
   return (mark >>> 0).toString(36);
 }
 
-let known: ReadonlyMap<string, string> | undefined;
-
-function namesByMark(): ReadonlyMap<string, string> {
-  known ??= new Map(
-    Array.from(marks.matchAll(/(\w+) (\w+)/g), ([, name = "", mark = ""]) => [mark, name]),
-  );
-  return known;
-}
+const namesByMark = once(
+  () =>
+    new Map(Array.from(marks.matchAll(/(\w+) (\w+)/g), ([, name = "", mark = ""]) => [mark, name])),
+);
 
 /** Each preset with its mark. */
 const marks = `accentBorderCallout1 1dmdj3v accentBorderCallout2 ajatno accentBorderCallout3 1swp503

@@ -71,11 +71,15 @@ export function toldFailure(message: string, part: string | undefined, held: str
 }
 
 /** For what a document can be shown without. */
-export function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
+export function ifReadable<Found>(read: () => Found): Found | undefined {
   try {
     return read();
   } catch (failure) {
     if (!isUnreadable(failure)) throw failure;
-    return [];
+    return undefined;
   }
+}
+
+export function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
+  return ifReadable(read) ?? [];
 }

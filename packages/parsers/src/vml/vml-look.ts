@@ -112,7 +112,6 @@ function readPicture(
   const picture = findPicture(attribute(element, "r:id") ?? attribute(element, "o:relid"));
   if (!picture) return undefined;
   const placing = type === "frame" ? ({ stretch: true } as const) : { tile: {} };
-  const vml = readBrush(element);
   const paper = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
   return {
     fillType: "image",
@@ -121,7 +120,7 @@ function readPicture(
     alpha,
     // Patterns are drawn in black on white, whatever their colours are.
     ...(type === "pattern" && { duotone: { clr1: color, clr2: paper } }),
-    ...(vml && { vml }),
+    vml: readBrush(element),
     ...(isTrue(attribute(element, "alignshape")) === false && { rotWithShape: false }),
   };
 }

@@ -44,7 +44,6 @@ export function readDrawnObject(record: XlsRecord): DrawnObject {
   reader.skip(FACTS_BYTES - 10);
   const control = controls[kind];
   const isList = control === "list" || control === "dropDown";
-  const offers = isList ? readOffers(reader) : undefined;
   const state = control === "checkBox" || control === "optionButton" ? readState(reader) : 0;
   return {
     kind,
@@ -53,7 +52,7 @@ export function readDrawnObject(record: XlsRecord): DrawnObject {
     ...(control && { control }),
     ...(state === 1 && { state: "on" }),
     ...(state === 2 && { state: "mixed" }),
-    ...(offers && { offers }),
+    offers: isList ? readOffers(reader) : undefined,
   };
 }
 

@@ -5,7 +5,7 @@ import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { colorOfHex } from "../drawing/colours.ts";
 import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
 import { OfficePackage } from "../package/office-package.ts";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { ifReadable } from "../source/coded-failure.ts";
 import { NEWER_HEADER_BYTES, wholeData, type XlsRecord } from "./xls-records.ts";
 
 const firstColors = {
@@ -38,13 +38,10 @@ const PACKAGE_START = NEWER_HEADER_BYTES + 4;
 export function readWorkbookTheme(record: XlsRecord | undefined): Theme {
   const stored = record && wholeData(record).subarray(PACKAGE_START);
   if (!stored?.length) return firstTheme;
-  try {
+  const read = () => {
     const file = new OfficePackage(stored.slice(), defaultResourcePolicy);
     const part = [...file.partNames].find((name) => /theme\d*\.xml$/.test(name));
     return part === undefined ? firstTheme : readTheme(file.readXml(part), firstTheme);
-  } catch (failure) {
-    // The cells can be read without it.
-    if (isUnreadable(failure)) return firstTheme;
-    throw failure;
-  }
+  };
+  return ifReadable(read) ?? firstTheme;
 }

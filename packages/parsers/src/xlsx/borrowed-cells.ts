@@ -21,7 +21,7 @@ import type {
   SheetRow,
   Worksheet,
 } from "@orvane/core/models/workbook";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { ifReadable } from "../source/coded-failure.ts";
 
 /** Formulas that ask for more go without an answer. */
 const MOST_CELLS = 200_000;
@@ -51,24 +51,10 @@ export function borrowCells(
     }
   }
   return [...wanted.values()].flatMap(({ name, ranges }) => {
-    const rows = triedCells(book, name, ranges);
+    // Damage of another sheet is none of this one.
+    const rows = ifReadable(() => readCells(book.rowsOf(name), ranges));
     return rows ? [{ sheet: name, rows }] : [];
   });
-}
-
-/** Damage of another sheet is none of this one. */
-function triedCells(
-  book: LendingBook,
-  sheet: string,
-  ranges: readonly CellRange[],
-): SheetRow[] | undefined {
-  try {
-    const rows = book.rowsOf(sheet);
-    return rows && readCells(rows, ranges);
-  } catch (failure) {
-    if (!isUnreadable(failure)) throw failure;
-    return undefined;
-  }
 }
 
 /** How far formulas move over the cells that they are for. */
@@ -184,7 +170,11 @@ function treeOf(formula: string): FormulaNode {
 }
 
 /** Undefined where they are too many. */
-function readCells(rows: Iterable<SheetRow>, ranges: readonly CellRange[]): SheetRow[] | undefined {
+function readCells(
+  rows: Iterable<SheetRow> | undefined,
+  ranges: readonly CellRange[],
+): SheetRow[] | undefined {
+  if (!rows) return undefined;
   const all = around(ranges);
   const asked = ranges.length > MOST_RANGES ? [all] : ranges;
   const found: SheetRow[] = [];

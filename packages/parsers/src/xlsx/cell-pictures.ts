@@ -11,7 +11,7 @@ import type {
   SheetRow,
   Worksheet,
 } from "@orvane/core/models/workbook";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   child,
@@ -43,7 +43,9 @@ export class CellPictures {
     this.#merged = new Map(
       mergeCells.map((range) => [`${range.startRow} ${range.startCol}`, range]),
     );
-    this.#shown = readShown(workbook);
+    this.#shown = new Map<number | string, Shown>(
+      unlessUnreadable(() => [...shownByNumber(workbook), ...picturesByName(workbook)]),
+    );
   }
 
   /** The rows, without what only stands for a picture. */
@@ -85,19 +87,6 @@ export class CellPictures {
     };
     this.objects.push({ anchor, elements: [picture], ...size });
     return { ...cell, value: { type: "text", text: "" } };
-  }
-}
-
-/** A workbook can be shown without them. */
-function readShown(workbook: WorkbookFile): ReadonlyMap<number | string, Shown> {
-  try {
-    return new Map<number | string, Shown>([
-      ...shownByNumber(workbook),
-      ...picturesByName(workbook),
-    ]);
-  } catch (failure) {
-    if (!isUnreadable(failure)) throw failure;
-    return new Map();
   }
 }
 

@@ -63,12 +63,11 @@ export function readStyles(root: XmlElement | undefined, colors: CellColors): Wo
 export function readChange(change: XmlElement, colors: CellColors): CellChange {
   const font = child(change, "x:font");
   const fill = child(change, "x:fill");
-  const borders = stated(readBorders(child(change, "x:border"), colors));
   const numberFormat = attribute(child(change, "x:numFmt"), "formatCode");
   return {
     ...(font && { font: readFont(font, colors) }),
     ...(fill && { fill: changedFill(readFill(fill, colors)) }),
-    ...(borders && { borders }),
+    borders: stated(readBorders(child(change, "x:border"), colors)),
     ...(numberFormat && { numberFormat }),
   };
 }

@@ -14,7 +14,7 @@ import type {
   SheetRef,
   SheetRow,
 } from "@orvane/core/models/workbook";
-import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
+import { ifReadable, isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import { ArrayCells } from "./array-cells.ts";
 import { GatheredFormulas, hasFormula, hasResult, lacksResult } from "./gathered-formulas.ts";
 import { growArrays } from "./grown-arrays.ts";
@@ -173,12 +173,8 @@ export class BookResults implements ResultBook {
 
   #gathering(name: string): GatheredFormulas | undefined {
     const { wantsResults } = this.#book;
-    try {
-      this.#texts ??= this.#book.readSharedStrings();
-    } catch (failure) {
-      if (!isUnreadable(failure)) throw failure;
-      return undefined;
-    }
+    this.#texts ??= ifReadable(() => this.#book.readSharedStrings());
+    if (!this.#texts) return undefined;
     const hasOldResults = this.#book.hasOldResultsOn?.(name);
     return new GatheredFormulas({ wantsResults, hasOldResults, texts: this.#texts });
   }

@@ -13,6 +13,7 @@ import type {
   SheetCell,
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
+import { once } from "@orvane/core/once";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { MOST_POINTS } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
@@ -45,9 +46,9 @@ export function cellReader(workbook: WorkbookFile): CellReader {
   };
   const glances = new Map<string, Glance>();
   const glanceAt = (name: string) => getOrMake(glances, name, () => lookAt(workbook, name));
-  const styles = lazily(() => readStyles(workbook.readFirst("styles"), workbook.colors));
-  const describe = lazily(() => pointReader(styles(), () => workbook.readSharedStrings()));
-  const formatCodeOf = lazily(() => formatReader(styles()));
+  const styles = once(() => readStyles(workbook.readFirst("styles"), workbook.colors));
+  const describe = once(() => pointReader(styles(), () => workbook.readSharedStrings()));
+  const formatCodeOf = once(() => formatReader(styles()));
   const knownAreas = (formula: string) =>
     areasOf(workbook, formula).filter(
       ({ sheet }) => workbook.partOfSheetNamed(sheet) !== undefined,
@@ -186,7 +187,7 @@ export function pointReader(
   styles: NumberFormats,
   readStrings: () => readonly RichText[],
 ): (cell: SheetCell) => CellPoint {
-  const strings = lazily(readStrings);
+  const strings = once(readStrings);
   const formatCodeOf = formatReader(styles);
   const textOf = (value: CellValue): string | undefined => {
     switch (value.type) {
@@ -246,12 +247,4 @@ function areaFound(workbook: WorkbookFile, formula: string, [named]: readonly Ar
   const { from, to, sheet = own } = range;
   const [startRow, startCol] = [from.row, from.column];
   return [{ startRow, startCol, endRow: to.row, endCol: to.column, sheet: sheetKey(sheet) }];
-}
-
-function lazily<Value>(make: () => Value): () => Value {
-  let made: { readonly value: Value } | undefined;
-  return () => {
-    made ??= { value: make() };
-    return made.value;
-  };
 }

@@ -3,7 +3,8 @@
 
 import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellRange, SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
-import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
+import { once } from "@orvane/core/once";
+import { ifReadable, unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -135,11 +136,10 @@ function isGroup(row: XmlElement): boolean {
 /** The styles that the workbook defines itself. Thousands of tables may ask for them. */
 function ownStyles(workbook: WorkbookFile): StyleReader {
   const { colors } = workbook;
-  let sources: StyleSources | undefined;
+  const sources = once(() => styleSources(workbook));
   const known = new Map<string, readonly TablePart[]>();
   return (name) => {
-    sources ??= styleSources(workbook);
-    const { styles, changes } = sources;
+    const { styles, changes } = sources();
     return getOrMake(known, name, () => styleParts(styles.get(name), changes, colors));
   };
 }
@@ -152,17 +152,15 @@ interface StyleSources {
 
 /** Tables can be shown without their styles. */
 function styleSources(workbook: WorkbookFile): StyleSources {
-  try {
+  const read = () => {
     const root = workbook.readFirst("styles");
     const styles = childrenOf(child(root, "x:tableStyles"), "x:tableStyle");
     return {
       styles: new Map(styles.map((style) => [attribute(style, "name"), style])),
       changes: childrenOf(child(root, "x:dxfs"), "x:dxf"),
     };
-  } catch (failure) {
-    if (!isUnreadable(failure)) throw failure;
-    return { styles: new Map(), changes: [] };
-  }
+  };
+  return ifReadable(read) ?? { styles: new Map(), changes: [] };
 }
 
 function styleParts(

@@ -1,6 +1,7 @@
 // The text of a unit as it is read: in runs that together make passages, such as paragraphs.
 
 import type { TextChange } from "../../models/deleted-revision.ts";
+import { once } from "../../once.ts";
 import { graphemeClusterOffsets } from "../../text/grapheme-clusters.ts";
 import type { PassageTest, TextRun } from "../text-matcher.ts";
 import type { RunPlace } from "./text-place.ts";
@@ -33,8 +34,7 @@ interface Passage {
 /** No word that anybody marks is longer. */
 const MOST_WORD_LETTERS = 256;
 /** It takes longer to make than the rest of the viewer. */
-let segmenter: Intl.Segmenter | undefined;
-const words = () => (segmenter ??= new Intl.Segmenter(undefined, { granularity: "word" }));
+const words = once(() => new Intl.Segmenter(undefined, { granularity: "word" }));
 
 export class UnitText<Run extends TextRun> {
   readonly runs: readonly Run[];

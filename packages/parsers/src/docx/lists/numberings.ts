@@ -132,7 +132,6 @@ export class Numberings {
     const format = child(level, "w:numFmt");
     const suffix = propertyValue(level, "w:suff");
     const alignment = propertyValue(level, "w:lvlJc");
-    const picture = this.#pictures.get(propertyValue(level, "w:lvlPicBulletId") ?? "");
     return {
       start: wholeAttribute(child(level, "w:start"), "w:val") ?? 0,
       format: attribute(format, "w:val") ?? "decimal",
@@ -150,7 +149,7 @@ export class Numberings {
       paragraphStyle: propertyValue(level, "w:pStyle"),
       paragraph: readParagraphLook(child(level, "w:pPr"), this.#drawing),
       run: readRunLook(child(level, "w:rPr"), this.#drawing),
-      ...(picture && { picture }),
+      picture: this.#pictures.get(propertyValue(level, "w:lvlPicBulletId") ?? ""),
     };
   }
 }
