@@ -21,6 +21,7 @@ export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean
 const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered in time",
   gone: "What it was about isn't there any more",
+  left: "The person has not answered, and wrote something else, which you are told next. Their card stays: say in one sentence that it waits there, and don't ask again",
 };
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;

@@ -519,8 +519,42 @@ describe("in a group, where all are asked together", () => {
     expect(openOnes()).toEqual([]);
     const said = groupText().slice(-4);
     expect(said.filter((text) => text === "Done.")).toHaveLength(1);
+    // What else they say may be an offer.
     expect(
-      said.filter((text) => /^\w+ has done this already.*Test, Ann.*$/.test(text)),
+      said.filter((text) => /^\w+ has done this already.*Test, Ann.*\n\nDone\.$/.test(text)),
     ).toHaveLength(3);
   });
+
+  test.each([
+    ["has nothing done again", () => core.until(() => tools.calls.length === 1), 1],
+    ["takes back a no", () => core.until(() => openOnes().length === 1).then(reject), 0],
+  ])("a word behind a request %s", async (_how, next, done) => {
+    const held: ServerResponse[] = [];
+    const hold: TestAnswer = (response) => void held.push(response);
+    // What nobody has allowed yet needs a yes.
+    const eve = { tools: [{ name: "local_get_invoice", input: { to: "Eve" } }] };
+    const wanted = done > 0 ? invoice : eve;
+    await say("@Milo charge Ann again", hold, hold, { text: "Well." });
+    await core.send(workspaceId, convStreamId, "@Milo please!");
+    await core.until(() => held.length === 2);
+    server.say(held[0]!, wanted);
+    await next();
+    server.say(held[1]!, wanted);
+    await core.until(() => openOnes().length === 1);
+    const asked = await read();
+    if (done > 0) expect(asked).toMatchObject({ before: { agent_name: "Milo", count: 1 } });
+    expect(tools.calls).toHaveLength(done);
+  });
+});
+
+test("a teammate that waits for a yes hears what is said meanwhile, and still takes the yes", async () => {
+  await say("Charge Ann", invoice, { text: "It waits for your yes." }, { text: "How much is it?" });
+  await core.until(() => openOnes().length === 1);
+  await core.send(workspaceId, convStreamId, "Stop, wrong amount");
+  await core.until(isIdle);
+  expect(written().at(-1)).toContain("How much is it?");
+  expect(told().at(-1)).toMatch(/has not answered.*Nothing was done/);
+  expect(tools.calls).toEqual([]);
+  await allow();
+  await core.until(() => tools.calls.length === 1 && isIdle());
 });

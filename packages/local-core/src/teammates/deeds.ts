@@ -19,10 +19,7 @@ export const MOST_AHEAD = 10;
 /** What all tries of one run go back to, in a query. */
 export const QUESTION = "(task_id || ' ' || due_at)";
 
-/**
- * The message of a person, or one time of a scheduled job, however often it is tried. Between two, the
- * messages that had no answer yet go along. In groups a no leaves no message at once: there, they can't.
- */
+/** The message of a person, or one time of a scheduled job, however often it is tried. */
 export function questionOf(
   store: Store,
   { answersId, note }: Omit<Task, "place" | "agent">,
@@ -31,18 +28,26 @@ export function questionOf(
     note?.question ??
     store.value<string>(
       `SELECT ${QUESTION} FROM task_runs WHERE id = @runId
-       UNION ALL SELECT ifnull(m.body ->> '$.question', iif(m.conversation_id LIKE 'session:%', (
-         SELECT id FROM messages WHERE conversation_id = m.conversation_id
-           AND thread_root_id IS NULL AND seq > ifnull((
-             SELECT seq FROM messages WHERE conversation_id = m.conversation_id
-               AND thread_root_id IS NULL AND seq < m.seq AND author_id IS NOT m.author_id
-             ORDER BY seq DESC LIMIT 1), 0)
-         ORDER BY seq LIMIT 1), m.id)) FROM messages m WHERE m.id = @answersId`,
+       UNION ALL SELECT ifnull(body ->> '$.question', id) FROM messages WHERE id = @answersId`,
       { runId: note?.runId ?? null, answersId },
     ) ??
     ""
   );
 }
+
+/**
+ * "Charge Ann" and "please!" are one order: what is done for either is done for all that was written
+ * until a teammate said something. A no is one to its own message: "sorry, do it" takes it back.
+ */
+const SAID_TOGETHER = `(
+  WITH q AS (SELECT * FROM messages WHERE id = @question), near AS MATERIALIZED (
+    SELECT (SELECT max(seq) FROM messages WHERE conversation_id = q.conversation_id
+        AND author_kind = 'agent' AND seq < q.seq) AS since,
+      (SELECT min(seq) FROM messages WHERE conversation_id = q.conversation_id
+        AND author_kind = 'agent' AND seq > q.seq) AS until, conversation_id FROM q)
+  SELECT id FROM messages JOIN near USING (conversation_id)
+    WHERE seq > ifnull(since, 0) AND seq < ifnull(until, seq + 1)
+  UNION ALL SELECT @question)`;
 
 /**
  * Two wishes with the same print would do the same, whatever the things in them are called by now. What
@@ -84,7 +89,7 @@ export function doneBefore(
     store.get<DoneBefore>(
       `SELECT callsign AS agent_name, count(*) AS count
        FROM approvals d JOIN agents a ON a.id = d.agent_id
-       WHERE question = @question AND question <> '' AND d.id IS NOT @id
+       WHERE question IN ${SAID_TOGETHER} AND question <> '' AND d.id IS NOT @id
          AND status IN (SELECT value FROM json_each(@states)) AND ${which} HAVING max(d.rowid)`,
       { question, id, states: JSON.stringify(states), ...named },
     );

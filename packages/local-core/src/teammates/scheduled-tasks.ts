@@ -567,6 +567,8 @@ export class ScheduledTasks {
     const run = store.get<RunRow>("SELECT * FROM task_runs WHERE id = ?", runId);
     // Its question may have ended it before its last words came.
     if (!run || run.state === "failed") return;
+    // What comes of an open question ends it.
+    if (!error && questionsOfRuns(store, run.task_id).length > 0) return;
     const state = run.state === "stopped" ? run.state : error ? "failed" : "done";
     store.run(
       "UPDATE task_runs SET state = ?, error = ? WHERE id = ?",

@@ -203,8 +203,20 @@ export class Teammates implements Answering {
       this.#core.announce((changes) => tellWork(turns, turn.place, changes));
     // One at a time where two people talk; all at once where many do.
     if (conversation.kind === "group" || isFirst) void this.#run(turn);
-    else if (turns.in(conversation.id)[0]?.draft?.stage === "retrying")
-      this.#core.models.tellNews();
+    else {
+      const [first] = turns.in(conversation.id);
+      if (first?.draft?.stage === "retrying") this.#core.models.tellNews();
+      // Programs know nothing but a yes and a no.
+      if (first?.agent.program === null && wanted.answersId !== null)
+        this.#leaveQuestions(conversation);
+    }
+  }
+
+  /** Whoever writes to a teammate that waits for a yes is heard. Its card stays, and can be allowed. */
+  #leaveQuestions({ id }: ConversationRow): void {
+    const { store, questions } = this.#core;
+    const sql = "SELECT id FROM approvals WHERE conversation_id = ? AND status = 'pending'";
+    for (const open of store.values<string>(sql, id)) questions.tell(open, "left");
   }
 
   async #run(turn: Turn): Promise<void> {

@@ -83,7 +83,5 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   if (lines.size === 0) return reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
-  // After a no, a few words are at best the same once more, and at worst "Done".
-  const isSaid = reply.text.length < deeds.length && rows.every(({ status }) => status !== "done");
-  return { ...reply, text: isSaid ? deeds : [deeds, reply.text].filter(Boolean).join("\n\n") };
+  return { ...reply, text: [deeds, reply.text].filter(Boolean).join("\n\n") };
 }
