@@ -79,16 +79,8 @@ export class AgentHost {
       return await describeAdapter({ ...own, surroundings }, folder, LOOK_LIMIT_MS);
     } catch (error) {
       const name = own.executable.split(/[\\/]/).at(-1) ?? own.executable;
-      const { message } = error as Error;
-      const found = {
-        id: own.id,
-        name,
-        version: "",
-        error: message,
-        isCustom: true,
-        decidesItself: true,
-      };
-      return { ...found, models: [], defaultModelId: null };
+      const found = { id: own.id, name, version: "", isCustom: true, decidesItself: true };
+      return { ...found, error: (error as Error).message, models: [], defaultModelId: null };
     }
   }
 

@@ -12,6 +12,7 @@ import {
 } from "@agentclientprotocol/sdk";
 import manifest from "../package.json" with { type: "json" };
 import { readText, writeWhole } from "./folder.ts";
+import type { KnownProgram } from "./known-programs.ts";
 import { type ProgramStart, startProgram } from "./lifeline.ts";
 import { ProgramAnswer, type StopAnswer } from "./program-answer.ts";
 import { ProgramConnection } from "./program-connection.ts";
@@ -35,16 +36,10 @@ import {
 
 const PICTURE_BYTES = 5 * 1024 * 1024;
 
-export interface ProgramOptions {
+type Ways = Pick<KnownProgram, "askingMode" | "keepsFiles" | "asksToRead" | "leavesCommands">;
+
+export interface ProgramOptions extends Ways {
   readonly limits?: ProgramLimits;
-  /** The session mode in which it asks before it acts. */
-  readonly askingMode?: string | undefined;
-  /** It reads and writes files by itself, and asks first. */
-  readonly keepsFiles?: boolean | undefined;
-  /** It asks before it reads its own folder, too, and needs no person for that. */
-  readonly asksToRead?: boolean | undefined;
-  /** Its commands may go on after an answer. */
-  readonly leavesCommands?: boolean | undefined;
   /** It is gone, or was told to go. */
   readonly onOver?: () => void;
 }

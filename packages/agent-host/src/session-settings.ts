@@ -26,12 +26,14 @@ export interface SessionChoice {
   /** Null where the program has no such option. */
   readonly optionId: string | null;
   readonly current: string | null;
-  readonly values: readonly {
-    readonly id: string;
-    readonly name: string;
-    readonly description?: string;
-  }[];
+  readonly values: readonly ProgramModel[];
 }
+
+const valueNamed = (id: string, name: string, description?: string | null): ProgramModel => ({
+  id,
+  name,
+  ...(description && { description }),
+});
 
 export function choiceOf(
   { configOptions }: SessionAnswer,
@@ -43,11 +45,7 @@ export function choiceOf(
   return {
     optionId: option.id,
     current: option.currentValue,
-    values: values.map(({ value, name, description }) => ({
-      id: value,
-      name,
-      ...(description && { description }),
-    })),
+    values: values.map(({ value, name, description }) => valueNamed(value, name, description)),
   };
 }
 
@@ -58,11 +56,9 @@ export function modelChoice(answer: SessionAnswer): SessionChoice | undefined {
   return {
     optionId: null,
     current: currentModelId ?? null,
-    values: availableModels.map(({ modelId, name, description }) => ({
-      id: modelId,
-      name,
-      ...(description && { description }),
-    })),
+    values: availableModels.map(({ modelId, name, description }) =>
+      valueNamed(modelId, name, description),
+    ),
   };
 }
 

@@ -74,7 +74,6 @@ export class ModelServers {
   #listener: Listener | undefined;
   /** What each server last listed, by its address. */
   readonly #listed = new Map<string, ServerModels>();
-  #troubles: readonly ServerTrouble[] = [];
   #asked: readonly LentServer[] = [];
   /** A program of this computer has answered since the start. */
   #hasLocal = false;
@@ -111,7 +110,10 @@ export class ModelServers {
 
   /** What keeps servers that the person named from lending their models. */
   get troubles(): readonly ServerTrouble[] {
-    return [...this.#readSettings().troubles, ...this.#troubles];
+    const asked = this.#asked.flatMap(({ from, name: server, trouble: kind }) =>
+      from === "here" || kind === undefined ? [] : [{ kind, server }],
+    );
+    return [...this.#readSettings().troubles, ...asked];
   }
 
   /** Where the person names servers. */
@@ -378,10 +380,8 @@ export class ModelServers {
         models.set(id, { id, name, thinks, price, memory, isOut, server, ownName });
       }
     }
-    const before = JSON.stringify([this.#models, this.#listener, this.#troubles]);
-    this.#troubles = found.flatMap(({ server: { name: server }, isLocal, trouble: kind }) =>
-      isLocal || kind === undefined ? [] : [{ kind, server }],
-    );
+    const state = () => JSON.stringify([this.#models, this.#listener, this.#asked]);
+    const before = state();
     this.#asked = found.flatMap(({ server, isLocal, trouble, models: listed, listener }) => {
       const names = [...listed.map(({ name }) => name), ...(listener ? [listener] : [])];
       if (isLocal && names.length === 0) return [];
@@ -394,9 +394,9 @@ export class ModelServers {
       model === undefined ? [] : [{ server, model, price: priceOf(model, isLocal) }],
     )[0];
     this.#hasLocal ||= found.some(({ isLocal, models: listed }) => isLocal && listed.length > 0);
-    if (JSON.stringify([this.#models, this.#listener, this.#troubles]) === before) return;
+    if (state() === before) return;
     // Whoever runs a service reads its log, and no page.
-    for (const { kind, server } of this.#troubles)
+    for (const { kind, server } of this.troubles)
       if (kind === "refused_key")
         console.warn(
           `[Models] ${server} does not accept its key. A new one belongs into ${this.path}`,
