@@ -19,7 +19,7 @@ import { cancelRequest } from "../teammates/decisions.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
 import { wishFor } from "../teammates/offered-tools.ts";
 import type { RequestNeeds } from "../teammates/requests.ts";
-import { personLocale } from "../teammates/spoken/person-locale.ts";
+import { personLocale } from "../teammates/spoken/spoken.ts";
 import type { TeammateTools } from "../teammates/tools.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";

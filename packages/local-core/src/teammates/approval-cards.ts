@@ -18,7 +18,6 @@ import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
-import type { ApprovalRow } from "./approvals.ts";
 import { findEntry } from "./catalogue.ts";
 import { doneBefore } from "./deeds.ts";
 import { colleaguesFor } from "./errands.ts";
@@ -51,7 +50,7 @@ interface Card {
 
 export function cardFor(
   { store, config }: Pick<CoreBase, "store" | "config">,
-  { id, question }: Pick<ApprovalRow, "id" | "question">,
+  { id, question }: { readonly id: string; readonly question: string },
   wish: Wish,
   asking: Asking,
   isAllowed: boolean,

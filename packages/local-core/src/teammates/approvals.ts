@@ -30,7 +30,7 @@ import {
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
-import { printOf } from "./deeds.ts";
+import { keepDeed } from "./deeds.ts";
 import type { Asking } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
@@ -101,20 +101,8 @@ export function askApproval(
   const { shown, notice } = cardFor(core, { id, question }, wish, asking, isAhead);
   const audience = audienceOf(store, wish);
   const kept: Kept = { wish, shown, audience, streamId, personId, ...askedFrom };
-  store.run(
-    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at,
-       question, print) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    id,
-    recordKindOf(wish),
-    ownerId,
-    conversation.id,
-    agent.id,
-    isAhead ? "running" : shown.status,
-    JSON.stringify(kept),
-    Date.now(),
-    question,
-    printOf(wish),
-  );
+  const status = isAhead ? "running" : shown.status;
+  keepDeed(store, asking, { id, kind: recordKindOf(wish), status, question }, kept);
   changes.tell("connectors", "connectors_changed");
   return { id, notice, isAllowed: isAhead };
 }

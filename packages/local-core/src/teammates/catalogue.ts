@@ -15,64 +15,22 @@ import { requireRoomFor } from "../house-rules.ts";
 import { type AccountRow, toStored } from "../store/rows.ts";
 import { addAgent, freeCallsign } from "../workspace/agents.ts";
 import { addGroup, addGroupMember } from "../workspace/groups.ts";
-import { say } from "./spoken/spoken.ts";
+import { say, spokenLocales } from "./spoken/spoken.ts";
 
 type Tab = "work" | "writing" | "learning";
 
-export const tabs: readonly MarketplaceTab[] = [
-  {
-    key: "featured",
-    icon: "sparkles",
-    names: inAllLanguages(
-      "Featured",
-      "精选",
-      "精選",
-      "おすすめ",
-      "추천",
-      "แนะนำ",
-      "Destacados",
-      "Destaques",
-    ),
-  },
-  {
-    key: "work",
-    icon: "briefcase",
-    names: inAllLanguages("Work", "工作", "工作", "仕事", "업무", "งาน", "Trabajo", "Trabalho"),
-  },
-  {
-    key: "writing",
-    icon: "book",
-    names: inAllLanguages(
-      "Writing",
-      "写作",
-      "寫作",
-      "文章",
-      "글쓰기",
-      "งานเขียน",
-      "Escritura",
-      "Escrita",
-    ),
-  },
-  {
-    key: "learning",
-    icon: "flask",
-    names: inAllLanguages(
-      "Learning",
-      "学习",
-      "學習",
-      "学び",
-      "배움",
-      "การเรียนรู้",
-      "Aprendizaje",
-      "Aprendizado",
-    ),
-  },
-];
+const tab = (key: "featured" | Tab, icon: MarketplaceTab["icon"]): MarketplaceTab => ({
+  key,
+  icon,
+  names: Object.fromEntries(spokenLocales.map((locale) => [locale, say(locale, `tab.${key}`)])),
+});
 
-function inAllLanguages(...names: readonly string[]): Readonly<Record<string, string>> {
-  const codes = ["en", "zh-CN", "zh-HK", "ja", "ko", "th", "es", "pt"];
-  return Object.fromEntries(codes.map((code, index) => [code, names[index] ?? ""]));
-}
+export const tabs: readonly MarketplaceTab[] = [
+  tab("featured", "sparkles"),
+  tab("work", "briefcase"),
+  tab("writing", "book"),
+  tab("learning", "flask"),
+];
 
 interface Offer {
   readonly id:

@@ -102,10 +102,33 @@ export function doneBefore(
   return alike && alike.count % MOST_AHEAD === 0 ? alike : undefined;
 }
 
+/** One row for each wish, whether somebody is asked or not. */
+export function keepDeed(
+  store: Store,
+  { conversation, agent, ownerId }: Asking,
+  deed: Readonly<Record<"id" | "kind" | "status" | "question", string>>,
+  record: { readonly wish: Wish },
+): void {
+  store.run(
+    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record,
+       created_at, question, print)
+     VALUES (@id, @kind, @owner, @conversation, @agent, @status, @record, @now, @question, @print)`,
+    {
+      ...deed,
+      owner: ownerId,
+      conversation: conversation.id,
+      agent: agent.id,
+      record: JSON.stringify(record),
+      now: Date.now(),
+      print: printOf(record.wish),
+    },
+  );
+}
+
 /** Nobody is asked, and no card tells of it. Gives what notes its end. */
 export function beginDeed(
   core: Pick<CoreBase, "store" | "attempt">,
-  { conversation, agent, ownerId }: Asking,
+  asking: Asking,
   wish: AskedWish,
   question: string,
 ): (outcome?: Outcome) => void {
@@ -113,18 +136,7 @@ export function beginDeed(
   if (isCommand && wish.tool !== "exec") return () => undefined;
   const { store } = core;
   const id = randomUUID();
-  store.run(
-    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record,
-       created_at, question, print) VALUES (?, 'unasked', ?, ?, ?, 'running', ?, ?, ?, ?)`,
-    id,
-    ownerId,
-    conversation.id,
-    agent.id,
-    JSON.stringify({ wish }),
-    Date.now(),
-    question,
-    printOf(wish),
-  );
+  keepDeed(store, asking, { id, kind: "unasked", status: "running", question }, { wish });
   return (outcome = "done") =>
     core.attempt(() => {
       // Of commands, only one that was cut off is asked about.

@@ -14,8 +14,7 @@ import type { ApprovalRecord, ApprovalRecords } from "./approval-cards.ts";
 import type { ApprovalRow, Kept } from "./approvals.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import type { Asking } from "./grants.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say, together } from "./spoken/spoken.ts";
+import { personLocale, say, together } from "./spoken/spoken.ts";
 import type { ComputerWish } from "./wish.ts";
 
 interface Done {

@@ -18,8 +18,7 @@ import type { Answering } from "./answering.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import type { ErrandWish } from "./wish.ts";
 
 export interface ErrandNeeds {

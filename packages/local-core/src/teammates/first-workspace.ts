@@ -9,29 +9,22 @@ import { conversationById, placeIn, threadOf } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
 import { addMessage, completeMessage } from "../conversation/messages.ts";
-import type { CoreWith } from "../core-base.ts";
-import {
-  type AccountRow,
-  type AgentRow,
-  type ConversationRow,
-  type FileRow,
-  toStored,
-} from "../store/rows.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
+import { type AccountRow, type AgentRow, type ConversationRow, toStored } from "../store/rows.ts";
 import { addAgent } from "../workspace/agents.ts";
 import { addGroup } from "../workspace/groups.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import { pageAnswer } from "./answers/code.ts";
 import { answerBlocks } from "./answers/message-body.ts";
 import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
-import type { MadeFile, Question, Reply } from "./answers/reply.ts";
+import type { Answer, MadeFile, Reply } from "./answers/reply.ts";
 import { trophy } from "./answers/trophy.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { writtenReply } from "./answers/written-reply.ts";
 import { setupCard } from "./bring-up.ts";
 import { asksOf, personas, type Script } from "./personas.ts";
 import type { SpokenKey } from "./spoken/english.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 
 const MINUTE_MS = 60_000;
 
@@ -58,9 +51,116 @@ export function furnishWorkspace(
   { withExamples }: { readonly withExamples: boolean },
 ): void {
   const locale = personLocale(core, owner.id);
+  const agents = addTeammates(core, workspaceId, locale, now);
+  const firstName = firstNameOf(owner);
+  const tell = (key: SpokenKey) => say(locale, key, { name: firstName });
+  const written = (minutesAgo: number) => now - minutesAgo * MINUTE_MS;
+  const authorOf = (script: Script) => {
+    const { id, callsign } = agents.get(script) as AgentRow;
+    return { kind: "agent", id, name: callsign } as const;
+  };
+  const keep = (conversationId: string, { bytes, name, mimeType }: MadeFile) =>
+    core.files.keepBytes(
+      { name, mimeType, accountId: owner.id, workspaceId, conversationId },
+      bytes,
+    );
+  const begin = (script: Script, title: SpokenKey, minutesAgo: number) => {
+    const id = `session:${randomUUID()}`;
+    addSession(core.store, {
+      id,
+      workspace_id: workspaceId,
+      owner_id: owner.id,
+      agent_id: authorOf(script).id,
+      title: tell(title),
+      is_example: 1,
+      last_activity_at: written(minutesAgo),
+    });
+    return conversationById(core.store, id);
+  };
+  const answer = (place: ConversationRow, script: Script, minutesAgo: number, reply: Reply) => {
+    const id = randomUUID();
+    const files = (reply.files ?? []).map((file) => keep(place.id, file));
+    const body = { blocks: answerBlocks(reply, files, id) };
+    const message = { id, author: authorOf(script), body, now: written(minutesAgo) };
+    addMessage(core.store, placeIn(place), message);
+    if (!reply.document) return;
+    core.finishLater(writtenReply(reply), (whole) =>
+      core.change((changes) => {
+        // Whoever signed in may have deleted it at once.
+        if (!core.store.value("SELECT 1 FROM messages WHERE id = ?", id)) return;
+        const made = (whole.files ?? []).map((file) => keep(place.id, file));
+        completeMessage(core.store, id, { blocks: answerBlocks(whole, made, id) });
+        changes.conversation(place.id);
+      }),
+    );
+  };
+
+  if (!withExamples) {
+    const text = tell("first.welcome_space");
+    answer(begin("guide", "first.welcome_title", 0), "guide", 0, { text });
+    return;
+  }
+  for (const { script, title, minutesAgo, asked } of week) {
+    const place = begin(script, title, minutesAgo);
+    for (const [question, askedAgo, answeredAgo, answerTo] of asked) {
+      addMessage(core.store, placeIn(place), {
+        author: { kind: "user", id: owner.id, name: owner.name },
+        body: { blocks: [{ type: "text", text: tell(question) }] },
+        now: written(askedAgo),
+      });
+      const about = { content: "", script, locale, firstName, timeZone: localTimeZone() };
+      const reply = answerTo({ ...about, files: [], hasComputer: false, tools: [] });
+      answer(place, script, answeredAgo, reply);
+    }
+  }
+  core.store.run(
+    `INSERT INTO read_marks (account_id, conversation_id, seq)
+     SELECT owner_id, id, last_seq FROM conversations WHERE workspace_id = ? AND kind = 'session'`,
+    workspaceId,
+  );
+
+  // Later than all before it: lists stand in the order in which things were written.
+  const group = addGroup(core.store, {
+    workspace_id: workspaceId,
+    name: tell("week.launch"),
+    avatar: toStored({ kind: "emoji", value: "🚀", color: "#d8e4f8" }),
+    visibility: "public",
+    created_by: owner.id,
+    created_at: written(30),
+  });
+  const talk = conversationById(core.store, `group:${group.id}`);
+  let idea = "";
+  for (const [script, minutesAgo, key, isInThread] of talkedOver) {
+    const files = key === "group.cup" ? [keep(talk.id, trophy())] : [];
+    const { id } = addMessage(core.store, placeIn(talk, isInThread && threadOf(talk, idea)), {
+      author: authorOf(script),
+      body: groupBody({ content: tell(key), entities: [], replyTo: null }, files),
+      now: written(minutesAgo),
+    });
+    if (key === "group.idea") idea = id;
+  }
+
+  const { models, config } = core;
+  const canThink = models.isLent || config.isShared;
+  // Somebody else may have lent it before this person came.
+  const place = config.isShared ? "" : models.placesBeyond.join(", ");
+  const where = place && `\n\n${say(locale, "first.words_go", { place })}`;
+  // The questions that can be pressed show below while nothing is written yet.
+  answer(begin("guide", "first.welcome_title", 0), "guide", 0, {
+    text: tell("first.welcome") + where,
+    ...(!canThink && { blocks: [setupCard("model")] }),
+  });
+}
+
+function addTeammates(
+  { store }: CoreBase,
+  workspaceId: string,
+  locale: string,
+  now: number,
+): ReadonlyMap<Script, AgentRow> {
   const agents = new Map<Script, AgentRow>();
   for (const [index, persona] of personas.entries()) {
-    const agent = addAgent(core.store, {
+    const agent = addAgent(store, {
       workspace_id: workspaceId,
       callsign: persona.callsign,
       script: persona.script,
@@ -75,7 +175,7 @@ export function furnishWorkspace(
     });
     agents.set(persona.script, agent);
     for (const [path, content] of Object.entries(persona.files)) {
-      core.store.run(
+      store.run(
         "INSERT INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
         agent.id,
         path,
@@ -83,199 +183,48 @@ export function furnishWorkspace(
       );
     }
   }
-  const stage = new Stage(core, workspaceId, owner, agents, now);
-  if (withExamples) {
-    stage.showBrief();
-    stage.showPage();
-    stage.showNumbers();
-    stage.markRead();
-    stage.showGroup();
-  }
-  stage.greet(withExamples);
+  return agents;
 }
 
-class Stage {
-  readonly #firstName: string;
-  readonly #locale: string;
-
-  readonly #core: CoreWith<{ models: ModelServers }>;
-  readonly #workspaceId: string;
-  readonly #owner: AccountRow;
-  readonly #agents: ReadonlyMap<Script, AgentRow>;
-  readonly #now: number;
-
-  constructor(
-    core: CoreWith<{ models: ModelServers }>,
-    workspaceId: string,
-    owner: AccountRow,
-    agents: ReadonlyMap<Script, AgentRow>,
-    now: number,
-  ) {
-    this.#core = core;
-    this.#workspaceId = workspaceId;
-    this.#owner = owner;
-    this.#agents = agents;
-    this.#now = now;
-    this.#firstName = firstNameOf(owner);
-    this.#locale = personLocale(core, owner.id);
-  }
-
-  #say(key: SpokenKey): string {
-    return say(this.#locale, key, { name: this.#firstName });
-  }
-
-  /** The questions that can be pressed show below while nothing is written yet. */
-  greet(hasExamples: boolean): void {
-    const conversation = this.#session("guide", this.#say("first.welcome_title"), 0);
-    if (!hasExamples) {
-      this.#answer(conversation, "guide", 0, { text: this.#say("first.welcome_space") });
-      return;
-    }
-    const { models, config } = this.#core;
-    const canThink = models.isLent || config.isShared;
-    // Somebody else may have lent it before this person came.
-    const place = config.isShared ? "" : models.placesBeyond.join(", ");
-    const where = place && `\n\n${say(this.#locale, "first.words_go", { place })}`;
-    this.#answer(conversation, "guide", 0, {
-      text: this.#say("first.welcome") + where,
-      ...(!canThink && { blocks: [setupCard("model")] }),
-    });
-  }
-
-  showNumbers(): void {
-    const conversation = this.#session("analyst", this.#say("ask.week"), 11);
-    this.#ask(conversation, this.#say("ask.week"), 14);
-    this.#answer(conversation, "analyst", 13, weekAnswer(this.#question("analyst")));
-    this.#ask(conversation, this.#say("first.ask_spreadsheet"), 12);
-    this.#answer(conversation, "analyst", 11, spreadsheetAnswer(this.#question("analyst")));
-  }
-
-  showPage(): void {
-    const conversation = this.#session("engineer", this.#say("first.page_title"), 21);
-    this.#ask(conversation, this.#say("first.ask_page"), 23);
-    this.#answer(conversation, "engineer", 21, pageAnswer(this.#question("engineer")));
-  }
-
-  showBrief(): void {
-    const conversation = this.#session("writer", this.#say("first.brief_title"), 32);
-    this.#ask(conversation, this.#say("first.ask_brief"), 34);
-    const reply = briefAnswer(this.#question("writer"));
-    const id = this.#answer(conversation, "writer", 32, reply);
-    const core = this.#core;
-    core.finishLater(writtenReply(reply), (written) =>
-      core.change((changes) => {
-        // Whoever signed in may have deleted it at once.
-        if (!core.store.value("SELECT 1 FROM messages WHERE id = ?", id)) return;
-        const files = (written.files ?? []).map((file) => this.#keep(conversation, file));
-        completeMessage(core.store, id, { blocks: answerBlocks(written, files, id) });
-        changes.conversation(conversation.id);
-      }),
-    );
-  }
-
-  /** Later than all before it: lists stand in the order in which things were written. */
-  showGroup(): void {
-    const { store } = this.#core;
-    const group = addGroup(store, {
-      workspace_id: this.#workspaceId,
-      name: this.#say("week.launch"),
-      avatar: toStored({ kind: "emoji", value: "🚀", color: "#d8e4f8" }),
-      visibility: "public",
-      created_by: this.#owner.id,
-      created_at: this.#now - 30 * MINUTE_MS,
-    });
-    const conversation = conversationById(store, `group:${group.id}`);
-    const post = (
-      script: Script,
-      minutesAgo: number,
-      content: string,
-      { rootId, files = [] }: { rootId?: string; files?: readonly MadeFile[] } = {},
-    ) => {
-      const place = placeIn(conversation, rootId && threadOf(conversation, rootId));
-      const kept = files.map((file) => this.#keep(conversation, file));
-      return addMessage(store, place, {
-        author: this.#author(script),
-        body: groupBody({ content, entities: [], replyTo: null }, kept),
-        now: this.#now - minutesAgo * MINUTE_MS,
-      }).id;
-    };
-    post("engineer", 10, this.#say("group.odd"));
-    const idea = post("writer", 9, this.#say("group.idea"));
-    post("engineer", 5, this.#say("group.changed"), { rootId: idea });
-    post("analyst", 4, this.#say("group.back"), { rootId: idea });
-    post("analyst", 3, this.#say("group.thursday"));
-    post("engineer", 2, this.#say("group.cup"), { files: [trophy()] });
-    post("guide", 1, this.#say("group.yours"));
-  }
-
-  markRead(): void {
-    this.#core.store.run(
-      `INSERT INTO read_marks (account_id, conversation_id, seq)
-       SELECT owner_id, id, last_seq FROM conversations WHERE workspace_id = ? AND kind = 'session'`,
-      this.#workspaceId,
-    );
-  }
-
-  #question(script: Script): Question {
-    return {
-      content: "",
-      locale: this.#locale,
-      script,
-      firstName: this.#firstName,
-      timeZone: localTimeZone(),
-      files: [],
-      hasComputer: false,
-      tools: [],
-    };
-  }
-
-  #author(script: Script) {
-    const agent = this.#agents.get(script) as AgentRow;
-    return { kind: "agent", id: agent.id, name: agent.callsign } as const;
-  }
-
-  #session(script: Script, title: string, minutesAgo: number): ConversationRow {
-    const id = `session:${randomUUID()}`;
-    addSession(this.#core.store, {
-      id,
-      workspace_id: this.#workspaceId,
-      owner_id: this.#owner.id,
-      agent_id: this.#agents.get(script)?.id ?? "",
-      title,
-      is_example: 1,
-      last_activity_at: this.#now - minutesAgo * MINUTE_MS,
-    });
-    return conversationById(this.#core.store, id);
-  }
-
-  #ask(conversation: ConversationRow, text: string, minutesAgo: number): void {
-    addMessage(this.#core.store, placeIn(conversation), {
-      author: { kind: "user", id: this.#owner.id, name: this.#owner.name },
-      body: { blocks: [{ type: "text", text }] },
-      now: this.#now - minutesAgo * MINUTE_MS,
-    });
-  }
-
-  #answer(conversation: ConversationRow, script: Script, minutesAgo: number, reply: Reply): string {
-    const id = randomUUID();
-    const files = (reply.files ?? []).map((file) => this.#keep(conversation, file));
-    addMessage(this.#core.store, placeIn(conversation), {
-      id,
-      author: this.#author(script),
-      body: { blocks: answerBlocks(reply, files, id) },
-      now: this.#now - minutesAgo * MINUTE_MS,
-    });
-    return id;
-  }
-
-  #keep(conversation: ConversationRow, { bytes, name, mimeType }: MadeFile): FileRow {
-    const file = {
-      name,
-      mimeType,
-      accountId: this.#owner.id,
-      workspaceId: this.#workspaceId,
-      conversationId: conversation.id,
-    };
-    return this.#core.files.keepBytes(file, bytes);
-  }
+interface Example {
+  readonly script: Script;
+  readonly title: SpokenKey;
+  readonly minutesAgo: number;
+  /** When it was asked, and answered, in minutes before now. */
+  readonly asked: readonly (readonly [SpokenKey, number, number, Answer])[];
 }
+
+const week: readonly Example[] = [
+  {
+    script: "writer",
+    title: "first.brief_title",
+    minutesAgo: 32,
+    asked: [["first.ask_brief", 34, 32, briefAnswer]],
+  },
+  {
+    script: "engineer",
+    title: "first.page_title",
+    minutesAgo: 21,
+    asked: [["first.ask_page", 23, 21, pageAnswer]],
+  },
+  {
+    script: "analyst",
+    title: "ask.week",
+    minutesAgo: 11,
+    asked: [
+      ["ask.week", 14, 13, weekAnswer],
+      ["first.ask_spreadsheet", 12, 11, spreadsheetAnswer],
+    ],
+  },
+];
+
+/** In the group. Some of it is said in a thread below the idea. */
+const talkedOver: readonly (readonly [Script, number, SpokenKey, "thread"?])[] = [
+  ["engineer", 10, "group.odd"],
+  ["writer", 9, "group.idea"],
+  ["engineer", 5, "group.changed", "thread"],
+  ["analyst", 4, "group.back", "thread"],
+  ["analyst", 3, "group.thursday"],
+  ["engineer", 2, "group.cup"],
+  ["guide", 1, "group.yours"],
+];

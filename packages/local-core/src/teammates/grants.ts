@@ -14,7 +14,7 @@ import { fail, notFound } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
-import type { ToolWish, Wish } from "./wish.ts";
+import type { ComputerWish, ToolWish, Wish } from "./wish.ts";
 
 /** Who asks, and where. */
 export interface Asking {
@@ -35,23 +35,12 @@ interface Grant {
 }
 
 /** Whether the question has its answer already. */
-export function isAllowed(store: Store, asking: Asking, wish: Wish): boolean {
-  switch (wish.kind) {
-    case "computer":
-      return holds(store, asking, computerGrant(asking));
-    case "connector":
-      return (
-        placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
-        holds(store, asking, connectorGrant(asking, wish.accountId, wish))
-      );
-    case "post":
-    case "note":
-    case "errand":
-    case "job":
-    case "request":
-    case "marketplace":
-      return false;
-  }
+export function isAllowed(store: Store, asking: Asking, wish: ComputerWish | ToolWish): boolean {
+  if (wish.kind === "computer") return holds(store, asking, computerGrant(asking));
+  return (
+    placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
+    holds(store, asking, connectorGrant(asking, wish.accountId, wish))
+  );
 }
 
 /** Keeps a yes for the next time. It can't reach further than the question offered. */
@@ -71,17 +60,15 @@ export function openAccountTo(store: Store, asking: Asking, accountId: string): 
 function addGrant(store: Store, { conversation, ownerId }: Asking, grant: Grant): void {
   store.run(
     `INSERT INTO grants (id, account_id, workspace_id, conversation_id, agent_id, kind, subject,
-       tool, print, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    randomUUID(),
-    ownerId,
-    conversation.workspace_id,
-    grant.conversationId,
-    grant.agentId,
-    grant.kind,
-    grant.subject,
-    grant.tool,
-    grant.print,
-    Date.now(),
+       tool, print, created_at) VALUES (@id, @ownerId, @workspaceId, @conversationId, @agentId, @kind,
+       @subject, @tool, @print, @now)`,
+    {
+      ...grant,
+      id: randomUUID(),
+      ownerId,
+      workspaceId: conversation.workspace_id,
+      now: Date.now(),
+    },
   );
 }
 
@@ -180,16 +167,11 @@ export function placeOfAccount(
 
 function holds(store: Store, { conversation, ownerId }: Asking, grant: Grant): boolean {
   const found = store.value(
-    `SELECT 1 FROM grants WHERE account_id = ? AND workspace_id = ? AND kind = ? AND subject = ?
-       AND tool IS ? AND print IS ? AND agent_id IS ? AND conversation_id IS ?`,
-    ownerId,
-    conversation.workspace_id,
-    grant.kind,
-    grant.subject,
-    grant.tool,
-    grant.print,
-    grant.agentId,
-    grant.conversationId,
+    `SELECT 1 FROM grants
+     WHERE account_id = @ownerId AND workspace_id = @workspaceId AND kind = @kind
+       AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agentId
+       AND conversation_id IS @conversationId`,
+    { ...grant, ownerId, workspaceId: conversation.workspace_id },
   );
   return found !== undefined;
 }

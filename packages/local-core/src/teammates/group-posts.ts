@@ -12,15 +12,15 @@ import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { Asking } from "./grants.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import type { PostWish } from "./wish.ts";
 
-interface Posted {
+/** What came of something that reaches beyond a conversation, for the message that tells of it. */
+export interface Deed {
   readonly outcome: "done" | "failed";
-  readonly text: string;
-  /** Leads to what was said there. */
-  readonly notices: readonly NoticeBlock[];
+  /** What people are told where it failed. */
+  readonly text?: string;
+  readonly notices?: readonly NoticeBlock[];
 }
 
 /** Who reads what is said there. */
@@ -40,14 +40,13 @@ export function postInGroup(
   core: CoreBase,
   { agent, ownerId }: Pick<Asking, "agent" | "ownerId">,
   { groupId, groupName, message }: PostWish,
-): Posted {
+): Deed {
   const id = `group:${groupId}`;
   // The person may have left it while the question was open.
   if (!takesPart(core.store, id, ownerId))
     return {
       outcome: "failed",
       text: say(personLocale(core, ownerId), "used.left_group", { group: groupName }),
-      notices: [],
     };
   return core.change((changes) => {
     const conversation = conversationById(core.store, id);
@@ -60,6 +59,6 @@ export function postInGroup(
     tellNewMessage(core.store, conversation, posted, changes);
     tellReaders(core, conversation, posted, changes);
     const post = { groupId, groupName: groupById(core.store, groupId).name, seq: posted.seq };
-    return { outcome: "done", text: "", notices: [{ type: "notice", key: "sent_to_group", post }] };
+    return { outcome: "done", notices: [{ type: "notice", key: "sent_to_group", post }] };
   });
 }

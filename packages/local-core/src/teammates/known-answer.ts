@@ -2,13 +2,15 @@
 // Whoever was refused doesn't ask again, nor does a colleague.
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
+import { timeZoneOf } from "../account/time-zone.ts";
 import { answerAhead } from "../computer/allowed.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
-import { needsYes } from "./beyond.ts";
-import { doneBefore, printOf } from "./deeds.ts";
+import { callOf, peopleIn } from "./approval-cards.ts";
+import { doneBefore, MOST_AHEAD, printOf } from "./deeds.ts";
 import { type Asking, isAllowed } from "./grants.ts";
-import type { AskedWish } from "./wish.ts";
+import { comesOftenADay } from "./schedule.ts";
+import type { AskedWish, BeyondWish } from "./wish.ts";
 
 /** Whoever is asked again and again gets tired, and says yes. */
 const MOST_REFUSED = 5;
@@ -42,6 +44,23 @@ function answeredAhead(
   if (wish.kind === "computer") return answerAhead(core, asking, wish);
   if (wish.kind === "connector") return isAllowed(core.store, asking, wish) || undefined;
   return needsYes(core.store, wish, asking) ? undefined : true;
+}
+
+/**
+ * Whether its person is asked: where anybody else could hear of it, or pay for it, now or once they have
+ * joined, and where it would come several times a day, and more than a few times.
+ */
+export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolean {
+  // The answer tells what was planned, but for groups, where messages are words alone.
+  const isUnseen = wish.kind === "job" && asking.conversation.kind === "group";
+  if (wish.kind === "note" || isUnseen) return true;
+  if (wish.kind === "job" && !wish.ends && wish.job.kind === "often") {
+    const { schedule, repeat = Number.POSITIVE_INFINITY } = wish.job;
+    const timeZone = timeZoneOf(store, asking.ownerId);
+    if (repeat > MOST_AHEAD && comesOftenADay(schedule, Date.now(), timeZone)) return true;
+  }
+  const { readers } = callOf(store, wish, asking);
+  return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;
 }
 
 /** Whatever command follows one that was cut off may be another way to the same. */

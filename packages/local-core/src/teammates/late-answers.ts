@@ -15,8 +15,7 @@ import { FAILED, inWords, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import type { Verdict } from "./open-questions.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import type { AskedWish, BeyondWish, ToolWish } from "./wish.ts";
 
 export const refusalTaken = (core: CoreBase, personId: string): Reply => ({

@@ -1,6 +1,5 @@
 // Where things are in the application: for whoever asks without a model, and for models that are asked.
 
-import { reminderText } from "./answers/reminder-texts.ts";
 import { say } from "./spoken/spoken.ts";
 
 export function ways(locale: string, atService: boolean): string {
@@ -9,7 +8,7 @@ export function ways(locale: string, atService: boolean): string {
     say(locale, "way.looks"),
     say(locale, "way.accounts"),
     say(locale, atService ? "way.computers_service" : "way.computers_here"),
-    reminderText(locale, "where"),
+    say(locale, "reminder.where"),
     say(locale, "way.agents"),
     say(locale, "way.profile"),
     say(locale, "way.mention"),

@@ -15,8 +15,7 @@ import { speakOn, thinkOn } from "./late-answers.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools, wishFor } from "./offered-tools.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import type { RequestWish } from "./wish.ts";
 
 export interface RequestNeeds {

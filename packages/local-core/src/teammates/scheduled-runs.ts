@@ -36,27 +36,15 @@ export const isBusy = (store: Store, taskId: string): boolean => openRuns(store,
 export const isOpenRun = (store: Store, runId: number): boolean =>
   store.value(`SELECT 1 FROM task_runs WHERE id = ? AND ${OPEN}`, runId) !== undefined;
 
-export function beginRun(store: Store, run: Pick<RunRow, "task_id" | "session_id" | "due_at">) {
+type NewRun = Pick<RunRow, "task_id" | "session_id" | "due_at">;
+
+/** Only the last of those that were missed is kept: a night may bring hundreds. */
+export function beginRun(store: Store, run: NewRun, state: "waiting" | "missed" = "waiting") {
   store.run("DELETE FROM task_runs WHERE task_id = ? AND state = 'missed'", run.task_id);
   return store.value<number>(
     `INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
-     VALUES (?, ?, '', 'waiting', ?, ?) RETURNING id`,
-    run.task_id,
-    run.session_id,
-    run.due_at,
-    Date.now(),
-  );
-}
-
-/** Only the last of those that were missed is kept: a night may bring hundreds. */
-export function missRun(store: Store, taskId: string, due: number): void {
-  store.run("DELETE FROM task_runs WHERE task_id = ? AND state = 'missed'", taskId);
-  store.run(
-    `INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
-     VALUES (?, '', '', 'missed', ?, ?)`,
-    taskId,
-    due,
-    Date.now(),
+     VALUES (@task_id, @session_id, '', @state, @due_at, @now) RETURNING id`,
+    { ...run, state, now: Date.now() },
   );
 }
 

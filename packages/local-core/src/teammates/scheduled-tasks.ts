@@ -23,7 +23,6 @@ import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
-import { reminderText } from "./answers/reminder-texts.ts";
 import type { Reply } from "./answers/reply.ts";
 import { QUESTION } from "./deeds.ts";
 import { headings } from "./minds/alone-with-owner.ts";
@@ -35,13 +34,13 @@ import {
   isBusy,
   isOpenRun,
   lostRuns,
-  missRun,
   OPEN,
   questionsOfRuns,
   type RunRow,
   stopRuns,
   waitsSince,
 } from "./scheduled-runs.ts";
+import { say } from "./spoken/spoken.ts";
 import {
   dueTime,
   isDone,
@@ -101,10 +100,14 @@ const WAITING = "enabled = 1 AND agent_id NOT IN (SELECT id FROM agents WHERE ar
 const NEXT = `${WAITING} AND NOT (repeat IS NOT NULL AND run_count >= repeat - 1
   AND id IN (SELECT task_id FROM task_runs WHERE ${OPEN}))`;
 
-/** Some applications know no moments, and take these fields. */
-function dateFields(at: number, timeZone: string): string {
-  const { minute, hour, day, month } = wallTimeAt(at, timeZone);
-  return `${minute} ${hour} ${day} ${month} *`;
+/** Some applications know no moments: for those, what happens once has a schedule as well. */
+function timesOf(when: When, timeZone: string, now: number) {
+  if (when.kind === "often") {
+    const { schedule } = when;
+    return { schedule, moment: null, next: nextTime(schedule, now, timeZone) };
+  }
+  const { minute, hour, day, month } = wallTimeAt(when.at, timeZone);
+  return { schedule: `${minute} ${hour} ${day} ${month} *`, moment: when.at, next: when.at };
 }
 
 interface Needs extends UnansweredNeeds {
@@ -153,7 +156,8 @@ export class ScheduledTasks {
   }
 
   #leaveOut(task: TaskRow, due: number, now: number): void {
-    missRun(this.#core.store, task.id, due);
+    const run = { task_id: task.id, session_id: "", due_at: due };
+    beginRun(this.#core.store, run, "missed");
     this.#plan(task.id, nextRun(task, now));
   }
 
@@ -246,29 +250,23 @@ export class ScheduledTasks {
     if (!owner) return;
     const now = Date.now();
     const timeZone = timeZoneOf(store, ownerId);
-    const moment = task.kind === "once" ? task.at : null;
-    const schedule = task.kind === "once" ? dateFields(task.at, timeZone) : task.schedule;
+    const { title, prompt, locale } = task;
     store.run(
       `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
          is_reminder, locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, told_in,
          created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?, ?)`,
-      randomUUID(),
-      conversation.workspace_id,
-      agent.id,
-      owner.id,
-      owner.name,
-      task.title,
-      task.prompt,
-      Number(task.isReminder === true),
-      task.locale,
-      schedule,
-      moment,
-      timeZone,
-      task.kind === "once" ? 1 : (task.repeat ?? null),
-      moment ?? nextTime(schedule, now, timeZone),
-      toldIn,
-      now,
+       VALUES (@id, @workspaceId, @agentId, @ownerId, @name, @title, @prompt, @isReminder, @locale,
+         @schedule, @moment, @timeZone, @repeat, 1, @next, @toldIn, @now)`,
+      {
+        ...{ title, prompt, locale, ownerId, timeZone, toldIn, now },
+        id: randomUUID(),
+        workspaceId: conversation.workspace_id,
+        agentId: agent.id,
+        name: owner.name,
+        isReminder: Number(task.isReminder === true),
+        repeat: task.kind === "once" ? 1 : (task.repeat ?? null),
+        ...timesOf(task, timeZone, now),
+      },
     );
     changes.lists("/api/app/scheduled-tasks");
     changes.afterwards(() => this.#wait());
@@ -327,17 +325,16 @@ export class ScheduledTasks {
   move(task: TaskRow, when: When, changes: Changes): void {
     const now = Date.now();
     const isOnce = when.kind === "once";
-    const schedule = isOnce ? dateFields(when.at, task.time_zone) : when.schedule;
     const hasCount = !isOnce && task.run_at === null && !isDone(task);
     this.#core.store.run(
-      `UPDATE scheduled_tasks SET schedule = ?, run_at = ?, repeat = ?, run_count = ?, enabled = 1,
-         next_run_at = ? WHERE id = ?`,
-      schedule,
-      isOnce ? when.at : null,
-      isOnce ? 1 : hasCount ? task.repeat : null,
-      hasCount ? task.run_count : 0,
-      isOnce ? when.at : nextTime(schedule, now, task.time_zone),
-      task.id,
+      `UPDATE scheduled_tasks SET schedule = @schedule, run_at = @moment, repeat = @repeat,
+         run_count = @count, enabled = 1, next_run_at = @next WHERE id = @id`,
+      {
+        id: task.id,
+        repeat: isOnce ? 1 : hasCount ? task.repeat : null,
+        count: hasCount ? task.run_count : 0,
+        ...timesOf(when, task.time_zone, now),
+      },
     );
     this.#tell(task.id, changes);
     changes.afterwards(() => this.#wait());
@@ -534,7 +531,9 @@ export class ScheduledTasks {
        WHERE r.id = ? AND r.preview = ''`,
       runId ?? null,
     );
-    return task && reminderText(task.locale, key, { what: plainly(task.title || task.prompt) });
+    return (
+      task && say(task.locale, `reminder.${key}`, { what: plainly(task.title || task.prompt) })
+    );
   }
 
   /** A run waits for its model, and its person may have to know now what it is about. */
@@ -616,9 +615,9 @@ const isLate = (due: number, now: number) => now - due >= LATE_MS;
 function reminderOf(task: TaskRow, due: number, now: number): string {
   const what = plainly(task.is_reminder === 1 ? task.prompt : task.title || task.prompt);
   const { locale, time_zone: timeZone } = task;
-  if (!isLate(due, now)) return reminderText(locale, "due", { what });
+  if (!isLate(due, now)) return say(locale, "reminder.due", { what });
   const when = whenText({ kind: "once", at: due }, { locale, timeZone }, now);
-  return reminderText(locale, "due_late", { when, what });
+  return say(locale, "reminder.due_late", { when, what });
 }
 
 /** Whoever thinks is told what it is: bare words would read as a new wish of the person. */

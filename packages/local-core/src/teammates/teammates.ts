@@ -49,8 +49,7 @@ import { cutOffPreview, keepNow, showDraft, showStage, tellWork } from "./previe
 import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
 import { situationOf } from "./situation.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { withDeedsTold } from "./told-deeds.ts";

@@ -12,8 +12,7 @@ import { questionOf } from "./deeds.ts";
 import { inOneLine } from "./minds/answer-draft.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import type { SpokenKey } from "./spoken/english.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say, stepText } from "./spoken/spoken.ts";
+import { personLocale, say, stepText } from "./spoken/spoken.ts";
 import type { Turn } from "./turns.ts";
 import type { AskedWish } from "./wish.ts";
 

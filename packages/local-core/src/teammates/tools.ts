@@ -23,6 +23,7 @@ import {
   noteStatus,
   ownerOf,
 } from "./approvals.ts";
+import { askerOf } from "./asker.ts";
 import { type BeyondNeeds, goBeyond } from "./beyond.ts";
 import { questionOf } from "./deeds.ts";
 import { filesAbove } from "./errands.ts";
@@ -31,15 +32,9 @@ import type { Task } from "./minds/mind.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import type { Turns } from "./turns.ts";
 import type { BeyondWish, RequestWish, ToolWish } from "./wish.ts";
-
-/** A teammate in a conversation, and the person that it works for there. */
-export interface ToolUser extends Task {
-  readonly personId: string;
-}
 
 export interface Called {
   readonly outcome: Outcome;
@@ -62,13 +57,15 @@ export class TeammateTools {
     this.#core = core;
   }
 
-  offered({ place, personId }: ToolUser): readonly OfferedTool[] {
-    return offeredTools(this.#core, place.conversation, personId);
+  /** The tools of whoever asked the teammate. */
+  offered(task: Task): readonly OfferedTool[] {
+    const personId = askerOf(this.#core.store, task) ?? "";
+    return offeredTools(this.#core, task.place.conversation, personId);
   }
 
   /** Where a program that thinks for a teammate finds the tools of its person. */
-  async serverFor(user: ToolUser, use: UseTool): Promise<readonly ToolServer[]> {
-    return this.serve(`${user.agent.id} ${user.place.streamId}`, () => this.offered(user), use);
+  serverFor(task: Task, use: UseTool): Promise<readonly ToolServer[]> {
+    return this.serve(`${task.agent.id} ${task.place.streamId}`, () => this.offered(task), use);
   }
 
   /** `program`: a name for whoever uses them, which it keeps. */
@@ -101,13 +98,14 @@ export class TeammateTools {
    * What only its owner can mend is asked of them. A program that gave up waiting tells nobody
    * what came of it: the teammate does.
    */
-  async call(user: ToolUser, wish: ToolWish, isAwaited = () => true): Promise<Called> {
+  async call(task: Task, wish: ToolWish, isAwaited = () => true): Promise<Called> {
     const core = this.#core;
-    const { place, agent, personId } = user;
+    const { place, agent } = task;
     const called = await this.run(wish);
     if ((called.reply.wish || !isAwaited()) && !core.isClosed) {
+      const personId = askerOf(core.store, task) ?? "";
       const reply = { ...called.reply, personId: ownerOf(core, wish, personId) };
-      const note = { text: "", personId, question: questionOf(core.store, user) };
+      const note = { text: "", personId, question: questionOf(core.store, task) };
       const about = { answersId: null, note };
       core.change((changes) => core.teammates.speak(place, agent, reply, changes, about));
     }
@@ -185,12 +183,11 @@ export class TeammateTools {
     const { title, tool } = wish;
     const code = error instanceof ConnectorFailure ? error.code : undefined;
     if (!code) console.error("[Core] a tool could not be called:", error);
-    const key = (code && reasons[code]) ?? "used.failed";
-    const textIn = (locale: string) => say(locale, key, { title, reason: error.message });
+    const { told, isMaybeDone, ask }: Failure = (code && failures[code]) ?? { told: "used.failed" };
+    const textIn = (locale: string) => say(locale, told, { title, reason: error.message });
     const text = textIn(this.#localeFor(wish));
-    const outcome = code && maybeDone.includes(code) ? "stopped" : "failed";
+    const outcome = isMaybeDone ? "stopped" : "failed";
     const failed = { outcome, answer: refusal(textIn("en")) } as const;
-    const ask = code && asksOf[code];
     if (ask) return { ...failed, reply: { text, wish: requestFor(wish, ask) } };
     const current = this.#core.connectors
       .find(wish.accountId)
@@ -243,26 +240,23 @@ export class TeammateTools {
 
 export const refusal = (text: string): ToolAnswer => ({ isError: true, text, files: [] });
 
-/** What went wrong, by the texts that tell people of it. */
-const reasons: { readonly [Code in ConnectorFailureCode]?: SpokenKey } = {
-  connector_not_found: "used.gone",
-  connector_reauth_required: "used.reconnect",
-  connector_access_missing: "used.access",
-  connector_tool_changed: "used.changed",
-  connector_server_unreachable: "used.unreachable",
-  connector_call_interrupted: "used.interrupted",
-  connector_answer_too_large: "used.too_large",
-};
+interface Failure {
+  /** The text that tells people of it. */
+  readonly told: SpokenKey;
+  /** The server had the call, and nobody knows what it did with it. */
+  readonly isMaybeDone?: true;
+  /** What the account's owner can mend. */
+  readonly ask?: RequestWish["ask"];
+}
 
-/** The server had the call, and nobody knows what it did with it. */
-const maybeDone: readonly ConnectorFailureCode[] = [
-  "connector_call_interrupted",
-  "connector_answer_too_large",
-];
-
-const asksOf: { readonly [Code in ConnectorFailureCode]?: RequestWish["ask"] } = {
-  connector_reauth_required: "reconnect",
-  connector_access_missing: "access",
+const failures: { readonly [Code in ConnectorFailureCode]?: Failure } = {
+  connector_not_found: { told: "used.gone" },
+  connector_reauth_required: { told: "used.reconnect", ask: "reconnect" },
+  connector_access_missing: { told: "used.access", ask: "access" },
+  connector_tool_changed: { told: "used.changed" },
+  connector_server_unreachable: { told: "used.unreachable" },
+  connector_call_interrupted: { told: "used.interrupted", isMaybeDone: true },
+  connector_answer_too_large: { told: "used.too_large", isMaybeDone: true },
 };
 
 function requestFor(next: ToolWish, ask: RequestWish["ask"]): RequestWish {

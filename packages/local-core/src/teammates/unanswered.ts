@@ -17,14 +17,12 @@ import {
 } from "./approvals.ts";
 import { refusedUse, speakOn } from "./late-answers.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
-import type { ScheduledTasks } from "./scheduled-tasks.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
+import { personLocale, say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 
 export interface UnansweredNeeds {
   readonly questions: OpenQuestions;
-  readonly tasks: Pick<ScheduledTasks, "ended">;
+  readonly tasks: { ended(runId: number, error: string, changes: Changes): void };
   readonly teammates: Answering;
 }
 

@@ -3,7 +3,7 @@
 import { bcp47For } from "@orvane/protocol/i18n/locales";
 import { atTime, scheduleText } from "@orvane/protocol/schedule-text";
 import { wallTimeAt } from "@orvane/protocol/time-zones";
-import { reminderText, sharedTexts } from "./answers/reminder-texts.ts";
+import { say, sharedTexts } from "./spoken/spoken.ts";
 import type { When } from "./task-times.ts";
 
 export interface Reader {
@@ -35,7 +35,7 @@ export function whenText(when: When, { locale, timeZone }: Reader, now: number):
   const isOpen = days === 1 && today.hour < FIRST_HOUR_OF_DAY;
   if (Math.abs(days) <= 1 && !isOpen) {
     const day = new Intl.RelativeTimeFormat(language, { numeric: "auto" }).format(days, "day");
-    return reminderText(locale, "day_time", { day, time });
+    return say(locale, "reminder.day_time", { day, time });
   }
   const day = new Date(when.at).toLocaleDateString(language, {
     timeZone,
@@ -44,7 +44,7 @@ export function whenText(when: When, { locale, timeZone }: Reader, now: number):
     month: "long",
     ...(then.year !== today.year && { year: "numeric" }),
   });
-  return reminderText(locale, "date_time", { day, time });
+  return say(locale, "reminder.date_time", { day, time });
 }
 
 function dayOf(at: number, timeZone: string): number {

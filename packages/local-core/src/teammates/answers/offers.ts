@@ -6,12 +6,11 @@ import { ways } from "../place-guide.ts";
 import { saidIn, say } from "../spoken/spoken.ts";
 import { codeAnswer, pageAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
-import { folderAnswer, setupAnswer } from "./permissions.ts";
-import { modelAnswer, newTeammateAnswer, planAnswer } from "./plans.ts";
+import { folderAnswer, modelAnswer, newTeammateAnswer, setupAnswer } from "./permissions.ts";
 import { reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { toolListAnswer } from "./tools.ts";
-import { announcementAnswer, briefAnswer, slidesAnswer } from "./words.ts";
+import { announcementAnswer, briefAnswer, planAnswer, slidesAnswer } from "./words.ts";
 
 /** It is the same for everybody, and nobody is to take it for their own. */
 const sample =

@@ -1,7 +1,7 @@
 // What a teammate asks before it does it.
 
 import { homedir } from "node:os";
-import { setupCard } from "../bring-up.ts";
+import { colleague, setupCard } from "../bring-up.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
@@ -21,4 +21,15 @@ export const folderAnswer: Answer = (question) => {
     text: say(locale, "computer.folder"),
     wish: { kind: "computer", tool: "list_dir", summary: "", input: { path }, isScripted: true },
   };
+};
+
+export const newTeammateAnswer: Answer = (question) =>
+  question.inGroup
+    ? { text: say(question.locale, "other.alone") }
+    : { text: say(question.locale, "teammate"), ...colleague.card("researcher", question) };
+
+export const modelAnswer: Answer = ({ atService, inGroup, locale }) => {
+  if (atService) return { text: say(locale, "way.scripted_service") };
+  if (inGroup) return { text: say(locale, "other.alone") };
+  return { text: say(locale, "way.scripted_here"), blocks: [setupCard("model")] };
 };

@@ -6,9 +6,9 @@ import { bcp47For } from "@orvane/protocol/i18n/locales";
 import { scheduleText } from "@orvane/protocol/schedule-text";
 import { type WallTime, wallTimeAt } from "@orvane/protocol/time-zones";
 import { momentOf, nextTime } from "../schedule.ts";
+import { say, sharedTexts } from "../spoken/spoken.ts";
 import type { When } from "../task-times.ts";
 import { type Reader, whenText } from "../when-text.ts";
-import { reminderText, sharedTexts } from "./reminder-texts.ts";
 
 const DAYS_NAMED = 7;
 const MONTHS_NAMED = 12;
@@ -46,14 +46,13 @@ export function reminderCard(
   { isBooked = false, isOpen = false } = {},
 ) {
   const { locale } = reader;
-  const say = (key: Parameters<typeof reminderText>[1]) => reminderText(locale, key);
   const field = (name: Intl.DateTimeFormatPartTypes & string) =>
     capital(names(locale).of(name) ?? name);
   const own = isBooked ? [] : ["what"];
   const send = (when: string, include: readonly string[], ...needed: readonly string[]) => ({
     type: "button",
     action: "send",
-    label: isBooked ? say("change") : say("remind"),
+    label: isBooked ? say(locale, "reminder.change") : say(locale, "reminder.remind"),
     when,
     include: [...own, ...include],
     disabled: [...own, ...needed].map((name) => `${name} == ''`).join(" || "),
@@ -63,14 +62,19 @@ export function reminderCard(
     {
       type: "choice",
       bind: "soon",
-      label: say("when"),
+      label: say(locale, "reminder.when"),
       options: soonOptions(fields, reader, now, isBooked),
     },
     {
       type: "stack",
       when: "soon == 'other'",
       children: [
-        { type: "select", bind: "day", label: say("which_day"), options: dayOptions(reader, now) },
+        {
+          type: "select",
+          bind: "day",
+          label: say(locale, "reminder.which_day"),
+          options: dayOptions(reader, now),
+        },
         {
           type: "row",
           when: "day == 'date'",
@@ -108,13 +112,13 @@ export function reminderCard(
             type: "button",
             action: "set",
             variant: "secondary",
-            label: say("change"),
+            label: say(locale, "reminder.change"),
             when: "!isOpen",
             set: { isOpen: true },
           },
           { type: "stack", when: "isOpen", children: controls },
         ]
-      : [{ type: "input", bind: "what", label: say("what") }, ...controls],
+      : [{ type: "input", bind: "what", label: say(locale, "reminder.what") }, ...controls],
   };
 }
 
@@ -130,8 +134,8 @@ function soonOptions(
   return [
     ...minutes.map((value) => ({ value, label: capital(inMinutes(Number(value), locale)) })),
     ...(tomorrow ? [{ value: "tomorrow", label: capital(whenText(tomorrow, reader, now)) }] : []),
-    { value: "other", label: reminderText(locale, "other_time") },
-    ...(isBooked ? [{ value: "off", label: reminderText(locale, "not_at_all") }] : []),
+    { value: "other", label: say(locale, "reminder.other_time") },
+    ...(isBooked ? [{ value: "off", label: say(locale, "reminder.not_at_all") }] : []),
   ];
 }
 
@@ -163,7 +167,7 @@ function dayOptions({ locale, timeZone }: Reader, now: number): readonly Option[
   return [
     ...named,
     ...rhythmOptions(locale),
-    { value: "date", label: reminderText(locale, "on_date") },
+    { value: "date", label: say(locale, "reminder.on_date") },
   ];
 }
 
@@ -185,7 +189,7 @@ function months({ locale, timeZone }: Reader, now: number): readonly Option[] {
     const label = first.toLocaleDateString(bcp47For(locale), format);
     return { value: first.toISOString().slice(0, 7), label: capital(label) };
   });
-  return [...ahead, { value: "*", label: reminderText(locale, "every_month") }];
+  return [...ahead, { value: "*", label: say(locale, "reminder.every_month") }];
 }
 
 const numbers = (count: number): readonly Option[] =>

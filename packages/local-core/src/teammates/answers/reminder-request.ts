@@ -4,9 +4,9 @@
 import { bcp47For } from "@orvane/protocol/i18n/locales";
 import { atTime } from "@orvane/protocol/schedule-text";
 import { wallTimeAt } from "@orvane/protocol/time-zones";
+import { sharedTexts } from "../spoken/spoken.ts";
 import type { Reader } from "../when-text.ts";
 import { inMinutes, type ReminderFields, relative, rhythmOptions } from "./reminder-card.ts";
-import { sharedTexts } from "./reminder-texts.ts";
 
 /** Who says this asks for a reminder. */
 const requests: Readonly<Record<string, RegExp>> = {

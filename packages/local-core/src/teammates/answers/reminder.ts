@@ -7,7 +7,6 @@ import { say, together } from "../spoken/spoken.ts";
 import { whenText } from "../when-text.ts";
 import { reminderCard, timeChosen } from "./reminder-card.ts";
 import { languageOfRequest, readRequest } from "./reminder-request.ts";
-import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
 const nothingChosen = { soon: "", day: "", hour: "", minute: "0" };
@@ -22,7 +21,7 @@ export const reminderAnswer: Answer = ({ content, locale, timeZone, inGroup }) =
   if (inGroup) return { text: say(locale, "other.alone") };
   const [reader, now] = [{ locale, timeZone }, Date.now()];
   const fields = readRequest(content, reader, now);
-  return { text: reminderText(locale, "ask"), card: reminderCard(fields, reader, now) };
+  return { text: say(locale, "reminder.ask"), card: reminderCard(fields, reader, now) };
 };
 
 /** The answer to a card of reminders. */
@@ -33,18 +32,18 @@ export function chosenReminder({ card, timeZone, ...question }: Question): Reply
   const what = String(chosen.what ?? initial.what ?? "").trim();
   const told = { what: plainly(what) };
   if (chosen.soon === "off")
-    return { text: reminderText(locale, "off", told), corrects: { toldIn: messageId, to: "off" } };
+    return { text: say(locale, "reminder.off", told), corrects: { toldIn: messageId, to: "off" } };
   const [reader, now] = [{ locale, timeZone }, Date.now()];
   const when = what === "" ? undefined : timeChosen(chosen, timeZone, now);
   if (!when) {
     return {
-      text: reminderText(locale, "not_ahead"),
+      text: say(locale, "reminder.not_ahead"),
       card: reminderCard({ ...nothingChosen, what }, reader, now, { isBooked, isOpen: true }),
       ...(isBooked && { corrects: { toldIn: messageId, to: "same" } }),
     };
   }
   if (!isBooked && question.isBookFull)
-    return { text: reminderText(locale, "is_full", { count: String(mostOfOne.jobs) }) };
+    return { text: say(locale, "reminder.is_full", { count: String(mostOfOne.jobs) }) };
   const words = whenText(when, reader, now);
   const values = { ...told, when: words.charAt(0).toLocaleUpperCase(locale) + words.slice(1) };
   const more = {
@@ -52,13 +51,13 @@ export function chosenReminder({ card, timeZone, ...question }: Question): Reply
   };
   if (isBooked)
     return {
-      text: reminderText(locale, "moved", values),
+      text: say(locale, "reminder.moved", values),
       corrects: { toldIn: messageId, to: when },
       ...more,
     };
   // A service's workspace is never closed.
-  const rest = question.atService ? [] : [reminderText(locale, "only_open")];
-  const text = together(reminderText(locale, "booked", values), ...rest);
+  const rest = question.atService ? [] : [say(locale, "reminder.only_open")];
+  const text = together(say(locale, "reminder.booked", values), ...rest);
   const task = { title: lineBeginning(what), prompt: what, locale, isReminder: true as const };
   return { text, tasks: [{ ...task, ...when }], ...more };
 }

@@ -4,6 +4,8 @@ import { presentation } from "../../office/slides/slides.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
+export const planAnswer: Answer = ({ locale }) => ({ text: say(locale, "plan") });
+
 export const announcementAnswer: Answer = ({ locale }) => ({ text: say(locale, "announcement") });
 
 export const briefAnswer: Answer = ({ firstName: name, locale }) => ({

@@ -5,7 +5,6 @@
 import { cutText } from "@orvane/protocol/cut-text";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { CoreWith } from "../../core-base.ts";
-import { askerOf } from "../asker.ts";
 import { accountWords, type OfferedTool, wishFor } from "../offered-tools.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AskedWish } from "../wish.ts";
@@ -31,11 +30,10 @@ export function accountTools(
   way: Way,
   memory: number,
 ): OwnTool[] {
-  const user = { ...task, personId: askerOf(core.store, task) ?? "" };
   const use = async (offered: OfferedTool, input: Input) => {
     const wish = wishFor(offered, input);
     return way.underYes(wish, async () => {
-      const { outcome, answer } = await core.tools.call(user, wish);
+      const { outcome, answer } = await core.tools.call(task, wish);
       const kept = answer.files.map((file) => way.made.take(file));
       const told = [answer.text, ...kept].filter(Boolean).join("\n\n") || "Done.";
       return {
@@ -45,7 +43,7 @@ export function accountTools(
       };
     });
   };
-  const tools = core.tools.offered(user).map((offered) => toolOf(offered, use));
+  const tools = core.tools.offered(task).map((offered) => toolOf(offered, use));
   let left = Math.min(MOST_CHARACTERS, memory / 4);
   const isTold = new Set<OwnTool>();
   for (const tool of tools) {

@@ -5,7 +5,7 @@ import type { MessageRow } from "../../store/rows.ts";
 import { askerOf } from "../asker.ts";
 import { allBroughtUp } from "../bring-up.ts";
 import { situationOf } from "../situation.ts";
-import { personLocale } from "../spoken/person-locale.ts";
+import { personLocale } from "../spoken/spoken.ts";
 import { wordsOf } from "./earlier-messages.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";

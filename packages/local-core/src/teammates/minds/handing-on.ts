@@ -7,11 +7,10 @@ import { requireRoomForJobs } from "../../house-rules.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
-import { MOST_FREQUENT_TIMES } from "../beyond.ts";
 import { plainName } from "../names.ts";
 import { comesOftenADay, isFrequent, momentOf, nextTime } from "../schedule.ts";
 import type { ScheduledTasks } from "../scheduled-tasks.ts";
-import { personLocale } from "../spoken/person-locale.ts";
+import { personLocale } from "../spoken/spoken.ts";
 import type { When } from "../task-times.ts";
 import { jobTimes, type Reader, whenText } from "../when-text.ts";
 import type { PlannedTask } from "../wish.ts";
@@ -23,6 +22,8 @@ import { type Beyond, done, list, listOf, type OwnTool, record, text } from "./t
 
 const MOST_COLLEAGUES = 5;
 const MOST_TASKS = 10;
+/** Each time costs an answer: so many are as good as no end. */
+const MOST_FREQUENT_TIMES = 100;
 
 export function handingOn(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): OwnTool[] {
   // Nobody hands on what a colleague handed to them: it would never end.

@@ -17,10 +17,10 @@ import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
-import { type BeyondNeeds, goBeyond, needsYes } from "../beyond.ts";
+import { type BeyondNeeds, goBeyond } from "../beyond.ts";
 import { questionOf } from "../deeds.ts";
-import { personLocale } from "../spoken/person-locale.ts";
-import { stepText } from "../spoken/spoken.ts";
+import { needsYes } from "../known-answer.ts";
+import { personLocale, stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AskedWish, BeyondWish } from "../wish.ts";
 import { accountTools } from "./account-tools.ts";
@@ -120,15 +120,11 @@ export class ModelTools {
     const run = async (input: Input) => {
       const id = `${this.#steps++}`;
       let title = tool.title ?? this.#titleOf(tool.name, input);
-      const tell = (state: "running" | Outcome) => {
-        this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
-        this.#sheet.show(this.current());
-      };
       const note = (answer: string) => this.#uses.set(id, kept({ name: tool.name, input, answer }));
       let outcome: Outcome = "failed";
       note(MAYBE_DONE);
       this.#sheet.keep();
-      tell("running");
+      this.#tell(id, title, "running");
       try {
         const answer = await tool.run(input);
         const whole: Told = typeof answer === "string" ? done(answer) : { ...done(""), ...answer };
@@ -147,26 +143,23 @@ export class ModelTools {
         if (!(error instanceof CutOff)) note(`${FAILED}${(error as Error).message}`);
         throw error;
       } finally {
-        tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
+        this.#tell(id, title, this.#sheet.stopped.aborted ? "stopped" : outcome);
         if (this.#toldStep === id) this.#draft.leaveOut(id);
         else if (isShown) this.#noteMade(tool.name, id, outcome === "done");
       }
     };
     const notRun = () => {
       const id = `${this.#steps++}`;
-      const title = tool.title ?? this.#titleOf(tool.name, {});
-      this.#draft.tellStep({
-        id,
-        title,
-        state: "failed",
-        kind: "other",
-        isPlain: true,
-        ...noDetails,
-      });
+      this.#tell(id, tool.title ?? this.#titleOf(tool.name, {}), "failed");
       if (isShown) this.#noteMade(tool.name, id, false);
-      this.#sheet.show(this.current());
     };
     return { ...tool, run, notRun };
+  }
+
+  #tell(id: string, title: string, state: "running" | Outcome): void {
+    const noDetails = { paths: [], changes: [], input: {} };
+    this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
+    this.#sheet.show(this.current());
   }
 
   /** What is there to be seen needs no step. What isn't, though it may be promised, has one. */
@@ -382,8 +375,6 @@ export class ModelTools {
     return approval.carryOut(act, this.#sheet.stopped);
   }
 }
-
-const noDetails = { paths: [], changes: [], input: {} } as const;
 
 /** The first of these that a tool was given tells what it is about. */
 const TELLING = ["title", "query", "name", "path", "command", "names", "group", "what"];

@@ -8,7 +8,7 @@ import type { ApprovalRow, Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
 import { missedAt, type RunRow } from "../scheduled-runs.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
-import { personLocale } from "../spoken/person-locale.ts";
+import { personLocale } from "../spoken/spoken.ts";
 import { isDone, type When } from "../task-times.ts";
 import type { AskedWish } from "../wish.ts";
 import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";

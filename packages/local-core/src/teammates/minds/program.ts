@@ -2,6 +2,7 @@
 // has a folder to work in, and a session with the program for every conversation, which
 // outlasts both.
 
+import { once } from "node:events";
 import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
 import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
@@ -12,7 +13,7 @@ import { pause } from "../../pause.ts";
 import type { Reply } from "../answers/reply.ts";
 import { Approval } from "../approval.ts";
 import { askerOf } from "../asker.ts";
-import { personLocale } from "../spoken/person-locale.ts";
+import { personLocale } from "../spoken/spoken.ts";
 import { StepApprovals } from "../step-approvals.ts";
 import { refusal } from "../tools.ts";
 import type { ToolWish } from "../wish.ts";
@@ -75,10 +76,7 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   };
 }
 
-const stopOf = ({ stopped }: AnswerSheet) =>
-  new Promise<void>((resolve) =>
-    stopped.addEventListener("abort", () => resolve(), { once: true }),
-  );
+const stopOf = ({ stopped }: AnswerSheet) => once(stopped, "abort");
 
 async function answerOne(
   core: CoreWith<ProgramMindNeeds>,
@@ -215,8 +213,7 @@ async function converse(
 
 /** Programs put names before those of our tools, and each its own. */
 function toolNames(core: CoreWith<WorkplaceNeeds>, task: Task) {
-  const personId = askerOf(core.store, task) ?? "";
-  const offered = [...core.tools.offered({ ...task, personId })].sort(
+  const offered = [...core.tools.offered(task)].sort(
     (one, other) => other.name.length - one.name.length,
   );
   return (title: string): string => {
@@ -248,8 +245,7 @@ async function useTool(
     givenUp,
   });
   if (!approval.isAllowed) return refusal(approval.refusal);
-  const user = { ...task, personId: askerOf(core.store, task) ?? "" };
-  const call = () => core.tools.call(user, wish, isAwaited);
+  const call = () => core.tools.call(task, wish, isAwaited);
   return (await approval.carryOut(call, sheet.stopped)).answer;
 }
 

@@ -8,7 +8,6 @@ import type { LocalPrograms } from "../../computer/programs.ts";
 import type { CoreWith } from "../../core-base.ts";
 import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
-import { askerOf } from "../asker.ts";
 import type { TeammateTools, UseTool } from "../tools.ts";
 import type { ComputerWish } from "../wish.ts";
 import type { Task } from "./mind.ts";
@@ -52,7 +51,7 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
         sessionId,
         model,
         thinkingLevel,
-        toolServers: await toolServersFor(core, task, useTool),
+        toolServers: await core.tools.serverFor(task, useTool),
       });
     },
     attach: (file) =>
@@ -60,10 +59,4 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
     wishOf: (step) => folder.wishOf(step),
     made: () => folder.made(task.place.conversation.kind === "group"),
   };
-}
-
-/** The tools belong to the accounts that the person connected. */
-function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task, useTool: UseTool) {
-  const personId = askerOf(core.store, task) ?? "";
-  return core.tools.serverFor({ ...task, personId }, useTool);
 }

@@ -37,6 +37,11 @@ export const english = {
     "Code, pages, scripts, and an honest opinion on what will break. Asks before she touches anything of yours.",
   "engineer.greeting": "What should exist that doesn't, {name}?",
 
+  "tab.featured": "Featured",
+  "tab.work": "Work",
+  "tab.writing": "Writing",
+  "tab.learning": "Learning",
+
   "offer.researcher": "Reads ten pages and tells you the one that matters",
   "offer.host": "Prepares meetings, and writes down what was decided",
   "offer.support": "Answers customers as if each were the first today",
@@ -334,6 +339,35 @@ Name one, and say what it needs:
   "tool.connected": `{title} is connected, with {count, plural, one {one tool} other {# tools}}. Try one:
 
 {example}`,
+
+  "reminder.booked":
+    "It's in the book. **{when}**, I'll write to you about “{what}”. You can pause or delete it under [Your scheduled jobs](/app/scheduled).",
+  "reminder.only_open": "I only wake up while Orvane is open.",
+  "reminder.moved": "Moved. **{when}**, I'll write to you about “{what}”.",
+  "reminder.off": "It's off. I won't remind you of “{what}”.",
+  "reminder.where":
+    "All your reminders are under [Your scheduled jobs](/app/scheduled). You can pause or delete them there.",
+  "reminder.ask":
+    "Choose when, and I'll write to you. The reminders that you have already are under [Your scheduled jobs](/app/scheduled).",
+  "reminder.not_ahead": "That time has passed already, or never comes. Which one shall it be?",
+  "reminder.what": "What",
+  "reminder.when": "When",
+  "reminder.which_day": "Day",
+  "reminder.other_time": "Another time",
+  "reminder.not_at_all": "Not at all",
+  "reminder.on_date": "On a date",
+  "reminder.every_month": "Every month",
+  "reminder.remind": "Remind me",
+  "reminder.change": "Change the time",
+  "reminder.is_full":
+    "I haven't booked it: you have {count} reminders and jobs already, and one person can't have more here. Pause or delete some under [Your scheduled jobs](/app/scheduled), then ask me again.",
+  "reminder.due": "It's time: **{what}**.",
+  "reminder.due_late": "This was due {when}: **{what}**.",
+  "reminder.due_failed": "It's time: **{what}**. I can't do more about it right now.",
+  "reminder.due_waiting":
+    "It's time: **{what}**. My model is out of reach. I'll see to this as soon as it answers.",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "on {day} {time}",
 } as const;
 
 export type SpokenKey = keyof typeof english;

@@ -36,6 +36,11 @@ export const japanese: Spoken = {
     "コード、ページ、スクリプト、そして何が壊れそうかについての率直な意見。あなたのものに触れる前には必ず確認します。",
   "engineer.greeting": "{name} さん、まだないけれど、あるべきものは何ですか？",
 
+  "tab.featured": "おすすめ",
+  "tab.work": "仕事",
+  "tab.writing": "文章",
+  "tab.learning": "学び",
+
   "offer.researcher": "10ページを読み、大事な1ページを教えます",
   "offer.host": "会議を準備し、決まったことを書き留めます",
   "offer.support": "どのお客様にも、その日最初のお客様のように答えます",
@@ -336,4 +341,33 @@ export const japanese: Spoken = {
   "tool.connected": `{title} が接続され、ツールが {count} 個あります。試してみてください。
 
 {example}`,
+
+  "reminder.booked":
+    "承知しました。**{when}**に「{what}」についてお知らせします。一時停止や削除は[スケジュールタスク](/app/scheduled)でできます。",
+  "reminder.only_open": "お知らせできるのは、Orvane が開いている間だけです。",
+  "reminder.moved": "変更しました。**{when}**に「{what}」についてお知らせします。",
+  "reminder.off": "取り消しました。「{what}」のお知らせはしません。",
+  "reminder.where":
+    "リマインダーはすべて[スケジュールタスク](/app/scheduled)にあります。一時停止や削除もそこでできます。",
+  "reminder.ask":
+    "いつがよいか選んでください。その時刻にお知らせします。登録済みのリマインダーは[スケジュールタスク](/app/scheduled)にあります。",
+  "reminder.not_ahead": "その日時はもう過ぎているか、存在しません。いつにしましょうか？",
+  "reminder.what": "内容",
+  "reminder.when": "いつ",
+  "reminder.which_day": "日にち",
+  "reminder.other_time": "別の日時",
+  "reminder.not_at_all": "お知らせしない",
+  "reminder.on_date": "日付を指定",
+  "reminder.every_month": "毎月",
+  "reminder.remind": "リマインドする",
+  "reminder.change": "日時を変更",
+  "reminder.is_full":
+    "まだ登録していません。リマインダーとタスクがすでに{count}件あり、ここでは1人がそれ以上持つことはできません。[スケジュールタスク](/app/scheduled)でいくつか一時停止するか削除してから、もう一度お知らせください。",
+  "reminder.due": "時間です：**{what}**。",
+  "reminder.due_late": "{when}の予定でした：**{what}**。",
+  "reminder.due_failed": "時間です：**{what}**。今はお知らせすることしかできません。",
+  "reminder.due_waiting":
+    "時間です：**{what}**。今はモデルにつながりません。応答があり次第、取りかかります。",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };

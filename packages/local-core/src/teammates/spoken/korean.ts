@@ -36,6 +36,11 @@ export const korean: Spoken = {
     "코드, 페이지, 스크립트, 그리고 무엇이 고장 날지에 대한 솔직한 의견. 내 것을 건드리기 전에 먼저 물어봐요.",
   "engineer.greeting": "{name} 님, 있어야 하는데 아직 없는 것은 무엇인가요?",
 
+  "tab.featured": "추천",
+  "tab.work": "업무",
+  "tab.writing": "글쓰기",
+  "tab.learning": "배움",
+
   "offer.researcher": "열 페이지를 읽고 중요한 한 페이지를 알려 줘요",
   "offer.host": "회의를 준비하고 결정된 내용을 적어 둬요",
   "offer.support": "모든 고객을 그날의 첫 고객처럼 대해요",
@@ -330,4 +335,33 @@ export const korean: Spoken = {
   "tool.connected": `{title}이(가) 연결되었고 도구가 {count}개 있어요. 하나 써 보세요.
 
 {example}`,
+
+  "reminder.booked":
+    "적어 두었어요. **{when}**, “{what}”에 대해 알려 드릴게요. [내 예약 작업](/app/scheduled)에서 일시 중지하거나 삭제할 수 있어요.",
+  "reminder.only_open": "Orvane이 열려 있을 때만 알려 드릴 수 있어요.",
+  "reminder.moved": "바꿨어요. **{when}**, “{what}”에 대해 알려 드릴게요.",
+  "reminder.off": "취소했어요. “{what}”에 대해 알려 드리지 않을게요.",
+  "reminder.where":
+    "모든 알림은 [내 예약 작업](/app/scheduled)에 있어요. 거기서 일시 중지하거나 삭제할 수 있어요.",
+  "reminder.ask":
+    "언제가 좋은지 골라 주세요. 그때 알려 드릴게요. 이미 있는 알림은 [내 예약 작업](/app/scheduled)에 있어요.",
+  "reminder.not_ahead": "그 시간은 이미 지났거나 없는 날짜예요. 언제로 할까요?",
+  "reminder.what": "내용",
+  "reminder.when": "언제",
+  "reminder.which_day": "날짜",
+  "reminder.other_time": "다른 시간",
+  "reminder.not_at_all": "알리지 않기",
+  "reminder.on_date": "날짜 지정",
+  "reminder.every_month": "매월",
+  "reminder.remind": "알려 줘",
+  "reminder.change": "시간 바꾸기",
+  "reminder.is_full":
+    "아직 적어 두지 않았어요. 알림과 작업이 이미 {count}개 있는데, 여기서는 한 사람이 그보다 많이 가질 수 없어요. [내 예약 작업](/app/scheduled)에서 몇 개를 일시 중지하거나 삭제한 뒤 다시 말씀해 주세요.",
+  "reminder.due": "시간이 됐어요: **{what}**.",
+  "reminder.due_late": "{when}에 예정됐던 일이에요: **{what}**.",
+  "reminder.due_failed": "시간이 됐어요: **{what}**. 지금은 알려 드리는 것밖에 할 수 없어요.",
+  "reminder.due_waiting":
+    "시간이 됐어요: **{what}**. 지금은 모델에 연결할 수 없어요. 응답이 오는 대로 처리할게요.",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };

@@ -36,6 +36,11 @@ export const portuguese: Spoken = {
     "Código, páginas, scripts e uma opinião sincera sobre o que vai quebrar. Pergunta antes de mexer em qualquer coisa sua.",
   "engineer.greeting": "O que deveria existir e ainda não existe, {name}?",
 
+  "tab.featured": "Destaques",
+  "tab.work": "Trabalho",
+  "tab.writing": "Escrita",
+  "tab.learning": "Aprendizado",
+
   "offer.researcher": "Lê dez páginas e diz qual delas importa",
   "offer.host": "Prepara reuniões e anota o que foi decidido",
   "offer.support": "Atende cada cliente como se fosse o primeiro do dia",
@@ -334,4 +339,33 @@ Diga uma delas e o que ela precisa:
   "tool.connected": `{title} está conectado, com {count, plural, one {uma ferramenta} other {# ferramentas}}. Experimente uma:
 
 {example}`,
+
+  "reminder.booked":
+    "Anotado. **{when}**, escrevo para você sobre “{what}”. Você pode pausar ou excluir em [Suas tarefas agendadas](/app/scheduled).",
+  "reminder.only_open": "Só acordo enquanto o Orvane está aberto.",
+  "reminder.moved": "Mudei. **{when}**, escrevo para você sobre “{what}”.",
+  "reminder.off": "Cancelado. Não vou lembrar você de “{what}”.",
+  "reminder.where":
+    "Todos os seus lembretes estão em [Suas tarefas agendadas](/app/scheduled). Lá você pode pausar ou excluir.",
+  "reminder.ask":
+    "Escolha quando, e eu escrevo para você. Os lembretes que você já tem estão em [Suas tarefas agendadas](/app/scheduled).",
+  "reminder.not_ahead": "Esse momento já passou, ou nunca chega. Qual vai ser?",
+  "reminder.what": "O quê",
+  "reminder.when": "Quando",
+  "reminder.which_day": "Dia",
+  "reminder.other_time": "Em outro momento",
+  "reminder.not_at_all": "Nunca",
+  "reminder.on_date": "Em uma data",
+  "reminder.every_month": "Todo mês",
+  "reminder.remind": "Lembre-me",
+  "reminder.change": "Mudar o horário",
+  "reminder.is_full":
+    "Não anotei: você já tem {count} lembretes e tarefas, e aqui ninguém pode ter mais. Pause ou exclua alguns em [Suas tarefas agendadas](/app/scheduled) e me peça de novo.",
+  "reminder.due": "Está na hora: **{what}**.",
+  "reminder.due_late": "Isto era para {when}: **{what}**.",
+  "reminder.due_failed": "Está na hora: **{what}**. Agora não consigo fazer mais do que avisar.",
+  "reminder.due_waiting":
+    "Está na hora: **{what}**. Meu modelo está fora de alcance. Cuido disso assim que ele responder.",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };

@@ -33,6 +33,11 @@ export const simplifiedChinese: Spoken = {
     "代码、网页、脚本，以及对“哪里会出问题”的坦率看法。动你的东西之前会先问。",
   "engineer.greeting": "{name}，有什么该有却还没有的东西？",
 
+  "tab.featured": "精选",
+  "tab.work": "工作",
+  "tab.writing": "写作",
+  "tab.learning": "学习",
+
   "offer.researcher": "读完十页，告诉你重要的是哪一页",
   "offer.host": "准备会议，并记下决定了什么",
   "offer.support": "对待每位客户，都像当天的第一位",
@@ -315,4 +320,30 @@ export const simplifiedChinese: Spoken = {
   "tool.connected": `{title} 已连接，有 {count} 个工具。试一个：
 
 {example}`,
+
+  "reminder.booked":
+    "记下了。**{when}**，我会写信息提醒你“{what}”。你可以在[你的定时任务](/app/scheduled)里暂停或删除它。",
+  "reminder.only_open": "只有 Orvane 打开时我才会醒着。",
+  "reminder.moved": "改好了。**{when}**，我会写信息提醒你“{what}”。",
+  "reminder.off": "已取消，不会再提醒你“{what}”。",
+  "reminder.where": "你的所有提醒都在[你的定时任务](/app/scheduled)里，可以在那里暂停或删除。",
+  "reminder.ask": "选好时间，到时我会写信息给你。已有的提醒都在[你的定时任务](/app/scheduled)里。",
+  "reminder.not_ahead": "这个时间已经过了，或者根本没有这一天。改成什么时候？",
+  "reminder.what": "事项",
+  "reminder.when": "时间",
+  "reminder.which_day": "日期",
+  "reminder.other_time": "其他时间",
+  "reminder.not_at_all": "不用提醒",
+  "reminder.on_date": "指定日期",
+  "reminder.every_month": "每个月",
+  "reminder.remind": "提醒我",
+  "reminder.change": "更改时间",
+  "reminder.is_full":
+    "我没有记下：你已经有 {count} 个提醒和任务，这里每个人最多只能有这么多。请先在[你的定时任务](/app/scheduled)里暂停或删除一些，再告诉我一次。",
+  "reminder.due": "时间到了：**{what}**。",
+  "reminder.due_late": "这原定于{when}：**{what}**。",
+  "reminder.due_failed": "时间到了：**{what}**。我现在只能提醒你，没能做更多。",
+  "reminder.due_waiting": "时间到了：**{what}**。我暂时连不上模型，等它有响应后就处理。",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };

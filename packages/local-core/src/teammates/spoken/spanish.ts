@@ -36,6 +36,11 @@ export const spanish: Spoken = {
     "Código, páginas, scripts y una opinión sincera sobre lo que fallará. Pregunta antes de tocar nada tuyo.",
   "engineer.greeting": "¿Qué debería existir y no existe, {name}?",
 
+  "tab.featured": "Destacados",
+  "tab.work": "Trabajo",
+  "tab.writing": "Escritura",
+  "tab.learning": "Aprendizaje",
+
   "offer.researcher": "Lee diez páginas y te dice cuál importa",
   "offer.host": "Prepara reuniones y anota lo que se decidió",
   "offer.support": "Atiende a cada cliente como si fuera el primero del día",
@@ -335,4 +340,33 @@ Nombra una y di qué necesita:
   "tool.connected": `{title} está conectado, con {count, plural, one {una herramienta} other {# herramientas}}. Prueba una:
 
 {example}`,
+
+  "reminder.booked":
+    "Anotado. **{when}** te escribiré sobre «{what}». Puedes pausarlo o eliminarlo en [Tus tareas programadas](/app/scheduled).",
+  "reminder.only_open": "Solo me despierto mientras Orvane está abierto.",
+  "reminder.moved": "Cambiado. **{when}** te escribiré sobre «{what}».",
+  "reminder.off": "Cancelado. No te recordaré «{what}».",
+  "reminder.where":
+    "Todos tus recordatorios están en [Tus tareas programadas](/app/scheduled). Allí puedes pausarlos o eliminarlos.",
+  "reminder.ask":
+    "Elige cuándo, y te escribo. Los recordatorios que ya tienes están en [Tus tareas programadas](/app/scheduled).",
+  "reminder.not_ahead": "Ese momento ya ha pasado, o no llega nunca. ¿Cuál ponemos?",
+  "reminder.what": "Qué",
+  "reminder.when": "Cuándo",
+  "reminder.which_day": "Día",
+  "reminder.other_time": "En otro momento",
+  "reminder.not_at_all": "Nunca",
+  "reminder.on_date": "En una fecha",
+  "reminder.every_month": "Cada mes",
+  "reminder.remind": "Recuérdamelo",
+  "reminder.change": "Cambiar la hora",
+  "reminder.is_full":
+    "No lo he anotado: ya tienes {count} recordatorios y tareas, y aquí nadie puede tener más. Pausa o elimina alguno en [Tus tareas programadas](/app/scheduled) y vuelve a pedírmelo.",
+  "reminder.due": "Es la hora: **{what}**.",
+  "reminder.due_late": "Esto era para {when}: **{what}**.",
+  "reminder.due_failed": "Es la hora: **{what}**. Ahora mismo no puedo hacer más.",
+  "reminder.due_waiting":
+    "Es la hora: **{what}**. No puedo acceder a mi modelo. Me ocuparé en cuanto responda.",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "el {day} {time}",
 };

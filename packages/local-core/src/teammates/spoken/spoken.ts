@@ -1,11 +1,13 @@
 // What teammates say without a model, in each language of the interface.
 
+import { desktopCatalogs } from "@orvane/protocol/i18n/desktop/catalogs";
 import {
   type MessageCatalogs,
   type MessageValues,
   translate,
 } from "@orvane/protocol/i18n/messages";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
+import type { CoreBase } from "../../core-base.ts";
 import { english, type SpokenKey } from "./english.ts";
 import { japanese } from "./japanese.ts";
 import { korean } from "./korean.ts";
@@ -30,6 +32,16 @@ export const spokenLocales = Object.keys(catalogs);
 
 export const say = (locale: string, key: SpokenKey, values?: MessageValues): string =>
   translate(catalogs, locale, key, values);
+
+/** A service goes by what the person's application tells. Older ones tell nothing. */
+export const personLocale = ({ config, preferences, store }: CoreBase, personId: string): string =>
+  config.isShared
+    ? (store.value<string | null>("SELECT locale FROM accounts WHERE id = ?", personId) ?? "en")
+    : preferences.locale;
+
+/** Texts that pages say, too. */
+export const sharedTexts = (locale: string) => (key: string, values: MessageValues) =>
+  translate(desktopCatalogs, locale, key, values);
 
 /** What a tool does, and with what. */
 export function stepText(locale: string, tool: string, about: string): string {

@@ -34,6 +34,11 @@ export const thai: Spoken = {
     "โค้ด หน้าเว็บ สคริปต์ และความเห็นตรงไปตรงมาว่าอะไรจะพัง ถามก่อนแตะต้องของของคุณเสมอ",
   "engineer.greeting": "{name} มีอะไรที่ควรมีแต่ยังไม่มี",
 
+  "tab.featured": "แนะนำ",
+  "tab.work": "งาน",
+  "tab.writing": "งานเขียน",
+  "tab.learning": "การเรียนรู้",
+
   "offer.researcher": "อ่านสิบหน้า แล้วบอกว่าหน้าไหนสำคัญ",
   "offer.host": "เตรียมการประชุม และจดสิ่งที่ตัดสินใจแล้ว",
   "offer.support": "ตอบลูกค้าทุกคนเหมือนเป็นคนแรกของวัน",
@@ -311,4 +316,31 @@ export const thai: Spoken = {
   "tool.connected": `เชื่อมต่อ {title} แล้ว มีเครื่องมือ {count} อย่าง ลองใช้ดู:
 
 {example}`,
+
+  "reminder.booked":
+    "จดไว้แล้ว **{when}** ฉันจะเขียนถึงคุณเรื่อง “{what}” คุณหยุดชั่วคราวหรือลบได้ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled)",
+  "reminder.only_open": "ฉันตื่นอยู่เฉพาะตอนที่ Orvane เปิดอยู่",
+  "reminder.moved": "เปลี่ยนแล้ว **{when}** ฉันจะเขียนถึงคุณเรื่อง “{what}”",
+  "reminder.off": "ยกเลิกแล้ว ฉันจะไม่เตือนเรื่อง “{what}”",
+  "reminder.where": "การเตือนทั้งหมดอยู่ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) คุณหยุดชั่วคราวหรือลบได้ที่นั่น",
+  "reminder.ask":
+    "เลือกเวลา แล้วฉันจะเขียนถึงคุณ การเตือนที่มีอยู่แล้วอยู่ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled)",
+  "reminder.not_ahead": "เวลานั้นผ่านไปแล้ว หรือไม่มีวันนั้น จะเป็นเมื่อไรดี",
+  "reminder.what": "เรื่อง",
+  "reminder.when": "เมื่อไร",
+  "reminder.which_day": "วัน",
+  "reminder.other_time": "เวลาอื่น",
+  "reminder.not_at_all": "ไม่ต้องเตือน",
+  "reminder.on_date": "ระบุวันที่",
+  "reminder.every_month": "ทุกเดือน",
+  "reminder.remind": "เตือนฉัน",
+  "reminder.change": "เปลี่ยนเวลา",
+  "reminder.is_full":
+    "ฉันยังไม่ได้จดไว้ คุณมีการเตือนและงานอยู่แล้ว {count} รายการ ซึ่งเป็นจำนวนสูงสุดต่อคนที่นี่ โปรดหยุดชั่วคราวหรือลบบางรายการที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) แล้วบอกฉันอีกครั้ง",
+  "reminder.due": "ถึงเวลาแล้ว: **{what}**",
+  "reminder.due_late": "เรื่องนี้กำหนดไว้{when}: **{what}**",
+  "reminder.due_failed": "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันทำได้แค่เตือน",
+  "reminder.due_waiting": "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันเชื่อมต่อกับโมเดลไม่ได้ จะจัดการทันทีที่โมเดลตอบ",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };

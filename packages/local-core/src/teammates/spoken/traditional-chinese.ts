@@ -33,6 +33,11 @@ export const traditionalChinese: Spoken = {
     "程式碼、網頁、指令碼，以及對「哪裏會出問題」的坦率看法。動你的東西之前會先問。",
   "engineer.greeting": "{name}，有甚麼該有卻還沒有的東西？",
 
+  "tab.featured": "精選",
+  "tab.work": "工作",
+  "tab.writing": "寫作",
+  "tab.learning": "學習",
+
   "offer.researcher": "讀完十頁，告訴你重要的是哪一頁",
   "offer.host": "準備會議，並記下決定了甚麼",
   "offer.support": "對待每位客戶，都像當天的第一位",
@@ -315,4 +320,30 @@ export const traditionalChinese: Spoken = {
   "tool.connected": `{title} 已連接，有 {count} 個工具。試一個：
 
 {example}`,
+
+  "reminder.booked":
+    "記下了。**{when}**，我會寫訊息提醒你「{what}」。你可以在[你的定時任務](/app/scheduled)裡暫停或刪除它。",
+  "reminder.only_open": "只有 Orvane 開啟時我才會醒著。",
+  "reminder.moved": "改好了。**{when}**，我會寫訊息提醒你「{what}」。",
+  "reminder.off": "已取消，不會再提醒你「{what}」。",
+  "reminder.where": "你的所有提醒都在[你的定時任務](/app/scheduled)裡，可以在那裡暫停或刪除。",
+  "reminder.ask": "選好時間，到時我會寫訊息給你。已有的提醒都在[你的定時任務](/app/scheduled)裡。",
+  "reminder.not_ahead": "這個時間已經過了，或者根本沒有這一天。改成甚麼時候？",
+  "reminder.what": "事項",
+  "reminder.when": "時間",
+  "reminder.which_day": "日期",
+  "reminder.other_time": "其他時間",
+  "reminder.not_at_all": "不用提醒",
+  "reminder.on_date": "指定日期",
+  "reminder.every_month": "每個月",
+  "reminder.remind": "提醒我",
+  "reminder.change": "更改時間",
+  "reminder.is_full":
+    "我沒有記下：你已經有 {count} 個提醒和任務，這裡每個人最多只能有這麼多。請先在[你的定時任務](/app/scheduled)裡暫停或刪除一些，再告訴我一次。",
+  "reminder.due": "時間到了：**{what}**。",
+  "reminder.due_late": "這原定於{when}：**{what}**。",
+  "reminder.due_failed": "時間到了：**{what}**。我現在只能提醒你，未能做更多。",
+  "reminder.due_waiting": "時間到了：**{what}**。我暫時連不上模型，等它有回應後就處理。",
+  "reminder.day_time": "{day} {time}",
+  "reminder.date_time": "{day} {time}",
 };
