@@ -109,20 +109,15 @@ export function keepDeed(
   deed: Readonly<Record<"id" | "kind" | "status" | "question", string>>,
   record: { readonly wish: Wish },
 ): void {
-  store.run(
-    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record,
-       created_at, question, print)
-     VALUES (@id, @kind, @owner, @conversation, @agent, @status, @record, @now, @question, @print)`,
-    {
-      ...deed,
-      owner: ownerId,
-      conversation: conversation.id,
-      agent: agent.id,
-      record: JSON.stringify(record),
-      now: Date.now(),
-      print: printOf(record.wish),
-    },
-  );
+  store.insert("approvals", {
+    ...deed,
+    account_id: ownerId,
+    conversation_id: conversation.id,
+    agent_id: agent.id,
+    record: JSON.stringify(record),
+    created_at: Date.now(),
+    print: printOf(record.wish),
+  });
 }
 
 /** Nobody is asked, and no card tells of it. Gives what notes its end. */

@@ -174,14 +174,8 @@ function addTeammates(
       created_at: now + index,
     });
     agents.set(persona.script, agent);
-    for (const [path, content] of Object.entries(persona.files)) {
-      store.run(
-        "INSERT INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
-        agent.id,
-        path,
-        content,
-      );
-    }
+    for (const [path, content] of Object.entries(persona.files))
+      store.insert("agent_files", { agent_id: agent.id, path, content });
   }
   return agents;
 }

@@ -30,8 +30,8 @@ interface Grant {
   readonly tool: string | null;
   /** The fingerprint of the tool as it was allowed. */
   readonly print: string | null;
-  readonly agentId: string | null;
-  readonly conversationId: string | null;
+  readonly agent_id: string | null;
+  readonly conversation_id: string | null;
 }
 
 /** Whether the question has its answer already. */
@@ -58,18 +58,13 @@ export function openAccountTo(store: Store, asking: Asking, accountId: string): 
 }
 
 function addGrant(store: Store, { conversation, ownerId }: Asking, grant: Grant): void {
-  store.run(
-    `INSERT INTO grants (id, account_id, workspace_id, conversation_id, agent_id, kind, subject,
-       tool, print, created_at) VALUES (@id, @ownerId, @workspaceId, @conversationId, @agentId, @kind,
-       @subject, @tool, @print, @now)`,
-    {
-      ...grant,
-      id: randomUUID(),
-      ownerId,
-      workspaceId: conversation.workspace_id,
-      now: Date.now(),
-    },
-  );
+  store.insert("grants", {
+    ...grant,
+    id: randomUUID(),
+    account_id: ownerId,
+    workspace_id: conversation.workspace_id,
+    created_at: Date.now(),
+  });
 }
 
 function offeredGrant(
@@ -91,8 +86,8 @@ const computerGrant = ({ conversation }: Asking): Grant => ({
   subject: "computer",
   tool: null,
   print: null,
-  agentId: null,
-  conversationId: conversation.id,
+  agent_id: null,
+  conversation_id: conversation.id,
 });
 
 /** A grant without a tool opens the account to a place. */
@@ -105,11 +100,11 @@ const connectorGrant = (
   subject: accountId,
   tool: allowed?.tool ?? null,
   print: allowed?.print ?? null,
-  agentId:
+  agent_id:
     asking.conversation.kind !== "group" && othersBehind(asking).length > 0
       ? asking.agent.id
       : null,
-  conversationId: asking.conversation.kind === "group" ? asking.conversation.id : null,
+  conversation_id: asking.conversation.kind === "group" ? asking.conversation.id : null,
 });
 
 /** Whoever else had a say in what the agent is told, the latest at the end. */
@@ -169,8 +164,8 @@ function holds(store: Store, { conversation, ownerId }: Asking, grant: Grant): b
   const found = store.value(
     `SELECT 1 FROM grants
      WHERE account_id = @ownerId AND workspace_id = @workspaceId AND kind = @kind
-       AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agentId
-       AND conversation_id IS @conversationId`,
+       AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agent_id
+       AND conversation_id IS @conversation_id`,
     { ...grant, ownerId, workspaceId: conversation.workspace_id },
   );
   return found !== undefined;

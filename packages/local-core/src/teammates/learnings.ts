@@ -34,16 +34,14 @@ export function noteLearnings(
 ): void {
   const learned = newLines(before, after).filter((line) => /^[^#]*\p{L}/u.test(line));
   for (const line of learned.slice(0, MOST_LINES))
-    store.run(
-      `INSERT INTO learnings (id, agent_id, text, taught_by, reader_id, created_at)
-       VALUES (?, ?, ?, ?, ?, ?)`,
-      randomUUID(),
-      agentId,
-      cutText(line, LINE_CHARACTERS),
-      teacherId ?? null,
-      (isForTeacher && teacherId) || null,
-      Date.now(),
-    );
+    store.insert("learnings", {
+      id: randomUUID(),
+      agent_id: agentId,
+      text: cutText(line, LINE_CHARACTERS),
+      taught_by: teacherId ?? null,
+      reader_id: (isForTeacher && teacherId) || null,
+      created_at: Date.now(),
+    });
 }
 
 interface LearningRow {

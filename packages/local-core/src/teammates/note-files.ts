@@ -39,30 +39,20 @@ export function writeForAll(
   content: string,
   writerId: string,
 ): void {
-  store.run(
-    `INSERT OR REPLACE INTO agent_files (agent_id, path, content, written_by)
-     VALUES (@agentId, @path, @content, @writerId)`,
-    { ...file, content, writerId },
-  );
+  const { agentId: agent_id, path } = file;
+  store.insert("agent_files", { agent_id, path, content, written_by: writerId }, "REPLACE");
 }
 
 export function writeForPerson(store: Store, file: NoteFile, content: string): void {
-  store.run(
-    `INSERT OR REPLACE INTO person_notes (agent_id, account_id, path, content)
-     VALUES (@agentId, @readerId, @path, @content)`,
-    { ...file, content },
-  );
+  const { agentId: agent_id, readerId: account_id, path } = file;
+  store.insert("person_notes", { agent_id, account_id, path, content }, "REPLACE");
 }
 
 /** One that is empty is forgotten. */
 export function writeForGroup(store: Store, file: GroupFile, content: string): void {
   store.run(`DELETE FROM ${forGroup}`, { ...file });
-  if (content.trim() !== "")
-    store.run(
-      `INSERT INTO group_notes (agent_id, group_id, path, content)
-       VALUES (@agentId, @groupId, @path, @content)`,
-      { ...file, content },
-    );
+  const { agentId: agent_id, groupId: group_id, path } = file;
+  if (content.trim() !== "") store.insert("group_notes", { agent_id, group_id, path, content });
 }
 
 /** Whoever changes a file by hand changes the one that they were shown. */

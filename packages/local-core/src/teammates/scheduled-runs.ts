@@ -41,11 +41,8 @@ type NewRun = Pick<RunRow, "task_id" | "session_id" | "due_at">;
 /** Only the last of those that were missed is kept: a night may bring hundreds. */
 export function beginRun(store: Store, run: NewRun, state: "waiting" | "missed" = "waiting") {
   store.run("DELETE FROM task_runs WHERE task_id = ? AND state = 'missed'", run.task_id);
-  return store.value<number>(
-    `INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
-     VALUES (@task_id, @session_id, '', @state, @due_at, @now) RETURNING id`,
-    { ...run, state, now: Date.now() },
-  );
+  const row = { ...run, preview: "", state, created_at: Date.now() };
+  return store.insert<RunRow>("task_runs", row)?.id;
 }
 
 export const missedAt = (store: Store, taskId: string): number | null =>

@@ -104,10 +104,10 @@ const NEXT = `${WAITING} AND NOT (repeat IS NOT NULL AND run_count >= repeat - 1
 function timesOf(when: When, timeZone: string, now: number) {
   if (when.kind === "often") {
     const { schedule } = when;
-    return { schedule, moment: null, next: nextTime(schedule, now, timeZone) };
+    return { schedule, run_at: null, next_run_at: nextTime(schedule, now, timeZone) };
   }
   const { minute, hour, day, month } = wallTimeAt(when.at, timeZone);
-  return { schedule: `${minute} ${hour} ${day} ${month} *`, moment: when.at, next: when.at };
+  return { schedule: `${minute} ${hour} ${day} ${month} *`, run_at: when.at, next_run_at: when.at };
 }
 
 interface Needs extends UnansweredNeeds {
@@ -250,24 +250,23 @@ export class ScheduledTasks {
     if (!owner) return;
     const now = Date.now();
     const timeZone = timeZoneOf(store, ownerId);
-    const { title, prompt, locale } = task;
-    store.run(
-      `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
-         is_reminder, locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, told_in,
-         created_at)
-       VALUES (@id, @workspaceId, @agentId, @ownerId, @name, @title, @prompt, @isReminder, @locale,
-         @schedule, @moment, @timeZone, @repeat, 1, @next, @toldIn, @now)`,
-      {
-        ...{ title, prompt, locale, ownerId, timeZone, toldIn, now },
-        id: randomUUID(),
-        workspaceId: conversation.workspace_id,
-        agentId: agent.id,
-        name: owner.name,
-        isReminder: Number(task.isReminder === true),
-        repeat: task.kind === "once" ? 1 : (task.repeat ?? null),
-        ...timesOf(task, timeZone, now),
-      },
-    );
+    store.insert("scheduled_tasks", {
+      id: randomUUID(),
+      workspace_id: conversation.workspace_id,
+      agent_id: agent.id,
+      owner_id: ownerId,
+      owner_name: owner.name,
+      title: task.title,
+      prompt: task.prompt,
+      is_reminder: Number(task.isReminder === true),
+      locale: task.locale,
+      ...timesOf(task, timeZone, now),
+      time_zone: timeZone,
+      repeat: task.kind === "once" ? 1 : (task.repeat ?? null),
+      enabled: 1,
+      told_in: toldIn,
+      created_at: now,
+    });
     changes.lists("/api/app/scheduled-tasks");
     changes.afterwards(() => this.#wait());
   }
@@ -327,8 +326,8 @@ export class ScheduledTasks {
     const isOnce = when.kind === "once";
     const hasCount = !isOnce && task.run_at === null && !isDone(task);
     this.#core.store.run(
-      `UPDATE scheduled_tasks SET schedule = @schedule, run_at = @moment, repeat = @repeat,
-         run_count = @count, enabled = 1, next_run_at = @next WHERE id = @id`,
+      `UPDATE scheduled_tasks SET schedule = @schedule, run_at = @run_at, repeat = @repeat,
+         run_count = @count, enabled = 1, next_run_at = @next_run_at WHERE id = @id`,
       {
         id: task.id,
         repeat: isOnce ? 1 : hasCount ? task.repeat : null,

@@ -246,15 +246,8 @@ async function summaryOf(
     // Somebody stopped it, or the model had nothing to say.
     if (text.trim() === "") return summary;
     summary = { up_to: rows.at(-1)?.seq ?? part.after, text: cutText(text, memory / 2) };
-    store.run(
-      `INSERT OR REPLACE INTO summaries (agent_id, conversation_id, stream_id, up_to, text)
-       VALUES (?, ?, ?, ?, ?)`,
-      agent.id,
-      place.conversation.id,
-      place.streamId,
-      summary.up_to,
-      summary.text,
-    );
+    const where = { conversation_id: place.conversation.id, stream_id: place.streamId };
+    store.insert("summaries", { agent_id: agent.id, ...where, ...summary }, "REPLACE");
   }
   return summary;
 }

@@ -268,18 +268,16 @@ function keepSession(
   { id }: AgentSession,
   { heardSeq, told }: Briefing,
 ): void {
-  store.run(
-    `INSERT OR REPLACE INTO program_sessions
-       (agent_id, conversation_id, stream_id, program, session_id, heard_seq, told)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    agent.id,
-    place.conversation.id,
-    place.streamId,
-    agent.program,
-    id,
-    heardSeq,
+  const row = {
+    agent_id: agent.id,
+    conversation_id: place.conversation.id,
+    stream_id: place.streamId,
+    program: agent.program,
+    session_id: id,
+    heard_seq: heardSeq,
     told,
-  );
+  };
+  store.insert("program_sessions", row, "REPLACE");
 }
 
 function troubleOf(error: unknown): Partial<Reply> {
