@@ -3,7 +3,7 @@
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState } from "@orvane/protocol/cards/expression/values";
 import type { UiInputs } from "@orvane/protocol/cards/form-fields";
-import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import type { UiNode, UiNodeKind, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { type NamespacedText, useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
@@ -31,6 +31,12 @@ export interface UiNodeEnv {
   readonly htmlSrc?: ((node: UiNodeOf<"html">) => string | undefined) | undefined;
   readonly currentWorkspaceId?: string | undefined;
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
+}
+
+/** What draws a node of some kind is given. */
+export interface NodeProps<Kind extends UiNodeKind> {
+  readonly node: UiNodeOf<Kind>;
+  readonly env: UiNodeEnv;
 }
 
 export function useThreadsText(): NamespacedText<"settings.threads"> {

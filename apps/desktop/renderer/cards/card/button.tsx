@@ -9,16 +9,11 @@ import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { Check, SendHorizontal } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
-import { type UiNodeEnv, uiTemplateText, useThreadsText } from "../node-env.ts";
+import { type NodeProps, uiTemplateText, useThreadsText } from "../node-env.ts";
 
 const SENT_SHOWN_MS = 1500;
 
-interface ButtonProps {
-  readonly node: UiNodeOf<"button">;
-  readonly env: UiNodeEnv;
-}
-
-export function UiButton({ node, env }: ButtonProps) {
+export function UiButton({ node, env }: NodeProps<"button">) {
   return node.action === "set" ? (
     <SetButton node={node} env={env} />
   ) : (
@@ -34,7 +29,7 @@ const ownSize = "h-auto min-h-8 w-fit max-w-full whitespace-normal py-1";
 const isDisabled = ({ disabled }: UiNodeOf<"button">, scope: UiState) =>
   disabled !== undefined && uiCondition(disabled, scope);
 
-function SetButton({ node, env }: ButtonProps) {
+function SetButton({ node, env }: NodeProps<"button">) {
   const assign = () => {
     const results = Object.entries(node.set ?? {}).flatMap(
       ([name, source]): [string, UiValue][] => {
@@ -57,7 +52,7 @@ function SetButton({ node, env }: ButtonProps) {
   );
 }
 
-function SendButton({ node, env }: ButtonProps) {
+function SendButton({ node, env }: NodeProps<"button">) {
   const text = useThreadsText();
   const [busy, setBusy] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -1,17 +1,11 @@
-import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import type { ToldTick } from "../../prose/submit-context.ts";
-import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import { type NodeProps, uiTemplateText } from "../node-env.ts";
 import { formatTick } from "../told-ticks.ts";
 
-interface ChecklistProps {
-  readonly node: UiNodeOf<"checklist">;
-  readonly env: UiNodeEnv;
-}
-
 /** Items to tick off; where the agent wants to know, each tick is a message. */
-export function UiChecklist({ node, env }: ChecklistProps) {
+export function UiChecklist({ node, env }: NodeProps<"checklist">) {
   const text = uiTemplateText(env);
   const canSend = node.send === true && env.send !== undefined && !env.streaming;
 

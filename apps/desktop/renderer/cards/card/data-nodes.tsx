@@ -7,15 +7,10 @@ import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { ColumnHeading } from "../../design/table.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import { type NodeProps, uiTemplateText } from "../node-env.ts";
 import { UI_TONE_TEXT } from "./tones.ts";
 
-interface StatProps {
-  readonly node: UiNodeOf<"stat">;
-  readonly env: UiNodeEnv;
-}
-
-export function StatNode({ node, env }: StatProps) {
+export function StatNode({ node, env }: NodeProps<"stat">) {
   const text = uiTemplateText(env);
   return (
     <div dir="auto" className="min-w-0">
@@ -33,12 +28,7 @@ export function StatNode({ node, env }: StatProps) {
   );
 }
 
-interface TableProps {
-  readonly node: UiNodeOf<"table">;
-  readonly env: UiNodeEnv;
-}
-
-export function TableNode({ node, env }: TableProps) {
+export function TableNode({ node, env }: NodeProps<"table">) {
   const text = uiTemplateText(env);
   const cell = "px-3 py-1.5 text-start align-top first:ps-0 last:pe-0";
   /** A column of numbers has its heading over them, whichever cells are empty. */
@@ -107,12 +97,7 @@ function TimelineMark({ status }: { readonly status: TimelineStatus }) {
   );
 }
 
-interface TimelineProps {
-  readonly node: UiNodeOf<"timeline">;
-  readonly env: UiNodeEnv;
-}
-
-export function TimelineNode({ node, env }: TimelineProps) {
+export function TimelineNode({ node, env }: NodeProps<"timeline">) {
   const { t } = useI18n();
   const text = uiTemplateText(env);
   return (
@@ -157,12 +142,7 @@ const fills: Readonly<Record<UiTone, string>> = {
   danger: "bg-destructive",
 };
 
-interface ProgressProps {
-  readonly node: UiNodeOf<"progress">;
-  readonly env: UiNodeEnv;
-}
-
-export function ProgressNode({ node, env }: ProgressProps) {
+export function ProgressNode({ node, env }: NodeProps<"progress">) {
   const label = uiTemplateText(env)(node.label);
   const value = evaluateUiNumber(node.value, env.scope) ?? 0;
   const max = evaluateUiNumber(node.max ?? 100, env.scope) || 100;

@@ -7,18 +7,13 @@ import {
   toUiNumber,
   toUiText,
 } from "@orvane/protocol/cards/expression/values";
-import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { type ReactNode, useId } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { NumberField } from "../../design/number-field.tsx";
 import { writtenNumber } from "../../design/written-number.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
-
-interface InputProps<Node extends UiNode> {
-  readonly node: Node;
-  readonly env: UiNodeEnv;
-}
+import { type NodeProps, uiTemplateText } from "../node-env.ts";
 
 const control =
   "h-8 w-full min-w-0 rounded-lg border border-input bg-background px-2.5 text-ui outline-none focus-visible:border-ring focus-visible:ring-2 focus-visible:ring-ring/40 disabled:bg-muted/40 disabled:text-foreground/80";
@@ -47,7 +42,7 @@ function withoutStep(value: number, { min, max }: UiNodeOf<"slider">): number {
   return Math.min(max, Math.max(min, rounded));
 }
 
-export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
+export function Slider({ node, env }: NodeProps<"slider">) {
   const text = uiTemplateText(env);
   const held = env.scope[node.bind] ?? null;
   const value = held === null ? node.min : toUiNumber(held);
@@ -89,7 +84,7 @@ function useBrokenLimits({ min, max }: UiNodeOf<"number">, value: unknown): stri
     : `${formatNumber(min)} – ${formatNumber(max)}`;
 }
 
-export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
+export function NumberInput({ node, env }: NodeProps<"number">) {
   const text = uiTemplateText(env);
   const unit = text(node.unit);
   const limits = useBrokenLimits(node, env.scope[node.bind]);
@@ -122,7 +117,7 @@ export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
   );
 }
 
-export function TextInput({ node, env }: InputProps<UiNodeOf<"input">>) {
+export function TextInput({ node, env }: NodeProps<"input">) {
   return (
     <UiFieldLabel label={uiTemplateText(env)(node.label) || node.bind}>
       <input
@@ -138,7 +133,7 @@ export function TextInput({ node, env }: InputProps<UiNodeOf<"input">>) {
   );
 }
 
-export function SelectInput({ node, env }: InputProps<UiNodeOf<"select">>) {
+export function SelectInput({ node, env }: NodeProps<"select">) {
   const text = uiTemplateText(env);
   const held = toUiText(env.scope[node.bind]);
   const isKnown = node.options.some(({ value }) => value === held);
@@ -162,7 +157,7 @@ export function SelectInput({ node, env }: InputProps<UiNodeOf<"select">>) {
   );
 }
 
-export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
+export function ChoiceInput({ node, env }: NodeProps<"choice">) {
   const text = uiTemplateText(env);
   const held = toUiText(env.scope[node.bind]);
   const label = text(node.label);
@@ -194,7 +189,7 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
   );
 }
 
-export function Toggle({ node, env }: InputProps<UiNodeOf<"toggle">>) {
+export function Toggle({ node, env }: NodeProps<"toggle">) {
   return (
     <label className="flex items-center gap-2">
       <Switch.Root

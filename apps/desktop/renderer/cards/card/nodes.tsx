@@ -2,12 +2,12 @@
 // that people use have files of their own.
 
 import { uiCondition } from "@orvane/protocol/cards/expression/evaluate";
-import type { UiNode, UiNodeKind, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import type { UiNode, UiNodeKind } from "@orvane/protocol/cards/spec/nodes";
 import { lazy, type ReactElement, Suspense } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { UiHtmlFrame } from "../html/html-frame.tsx";
-import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import { type NodeProps, type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import { RouteCard } from "../route/route-card.tsx";
 import { UiButton } from "./button.tsx";
 import { UiChecklist } from "./checklist.tsx";
@@ -57,12 +57,13 @@ const columns = {
 };
 const textSizes = { sm: "text-xs", md: "", lg: "text-sm" };
 
-interface NodeProps<Node extends UiNode = UiNode> {
-  readonly node: Node;
+function UiNodeRenderer({
+  node,
+  env,
+}: {
+  readonly node: UiNode;
   readonly env: UiNodeEnv;
-}
-
-function UiNodeRenderer({ node, env }: NodeProps): ReactElement {
+}): ReactElement {
   const text = uiTemplateText(env);
   switch (node.type) {
     case "stack":
@@ -230,7 +231,7 @@ const alignments = {
   between: "items-center justify-between",
 };
 
-function RowNode({ node, env }: NodeProps<UiNodeOf<"row">>) {
+function RowNode({ node, env }: NodeProps<"row">) {
   return (
     <div className={mergeClassNames("flex flex-wrap gap-3", alignments[node.align ?? "start"])}>
       <UiNodeList nodes={node.children} env={env} inRow />
@@ -238,7 +239,7 @@ function RowNode({ node, env }: NodeProps<UiNodeOf<"row">>) {
   );
 }
 
-function ListNode({ node, env }: NodeProps<UiNodeOf<"list">>) {
+function ListNode({ node, env }: NodeProps<"list">) {
   const text = uiTemplateText(env);
   const List = node.ordered ? "ol" : "ul";
   return (

@@ -1,12 +1,10 @@
 import { Tabs } from "@base-ui/react/tabs";
-import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import type { UiNode } from "@orvane/protocol/cards/spec/nodes";
 import type { ReactNode } from "react";
-import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import { type NodeProps, uiTemplateText } from "../node-env.ts";
 import { tabLook } from "../tab-look.ts";
 
-interface TabsProps {
-  readonly node: UiNodeOf<"tabs">;
-  readonly env: UiNodeEnv;
+interface TabsProps extends NodeProps<"tabs"> {
   readonly renderNodes: (nodes: readonly UiNode[]) => ReactNode;
 }
 

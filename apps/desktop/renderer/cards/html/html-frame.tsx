@@ -5,21 +5,14 @@ import { FRAME_ENDED, FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
 import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { clampHeight } from "@orvane/protocol/cards/spec/validate";
 import { featurePolicy, sandboxOf } from "@orvane/protocol/guest-rights";
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
+import { useTheme } from "../../design/theme.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useThreadsText } from "../node-env.ts";
 import { uiHtmlDocument } from "./html-document.ts";
 
 const DEFAULT_HEIGHT = 240;
-
-function watchTheme(notify: () => void): () => void {
-  const observer = new MutationObserver(notify);
-  observer.observe(document.documentElement, { attributeFilter: ["class"] });
-  return () => observer.disconnect();
-}
-
-const isDark = () => document.documentElement.classList.contains("dark");
 
 /** The shell's pages and our own documents say it in two ways. */
 function reportedHeight(data: unknown): number | undefined {
@@ -39,7 +32,7 @@ interface UiHtmlFrameProps {
 export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
   const text = useThreadsText();
   const { t } = useI18n();
-  const dark = useSyncExternalStore(watchTheme, isDark);
+  const dark = useTheme().resolvedTheme === "dark";
   const frame = useRef<HTMLIFrameElement>(null);
   const [measured, setMeasured] = useState<number>();
   const [ended, setEnded] = useState<string>();
