@@ -6,9 +6,9 @@ import type {
   MarketplaceApprovalNotice,
 } from "@orvane/protocol/records/approvals";
 import { Store } from "lucide-react";
-import type { MouseEvent } from "react";
 import { resolveLink } from "../data/web-origin.ts";
 import { useNamespacedT } from "../i18n/provider.tsx";
+import { AppLink } from "../prose/app-link.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import { ApprovalState, DecisionButtons, useApproval } from "./actions/approval.tsx";
 import { CardFrame } from "./actions/card-frame.tsx";
@@ -32,6 +32,8 @@ export function MarketplaceApprovalCard({
   );
   const { data, busy, decide } = question;
   const kind = data?.kind ?? approval.kind;
+  const link = data?.link ?? "";
+  const target = resolveLink(link, workspaceId);
   return (
     <CardFrame
       icon={<Store />}
@@ -61,13 +63,15 @@ export function MarketplaceApprovalCard({
           />
         }
         afterwards={
-          data?.link && (
-            <ConversationLink
-              link={data.link}
-              label={text(kind === "group" ? "open_group" : "open_chat")}
-              workspaceId={workspaceId}
+          target.kind === "conversation" && (
+            <AppLink
+              href={link}
+              target={target}
               onNavigateLink={onNavigateLink}
-            />
+              className="font-medium text-link hover:underline"
+            >
+              {text(kind === "group" ? "open_group" : "open_chat")}
+            </AppLink>
           )
         }
       >
@@ -86,26 +90,5 @@ function Details({ record }: { readonly record: MarketplaceApproval }) {
       {members.length > 0 && <p>{text("members", { members: members.join(text("separator")) })}</p>}
       <p>{entry === null ? text("entry_gone") : text("slots", { count: slots })}</p>
     </div>
-  );
-}
-
-interface ConversationLinkProps {
-  readonly link: string;
-  readonly label: string;
-  readonly workspaceId: string;
-  readonly onNavigateLink: (navigation: LinkNavigation) => void;
-}
-
-function ConversationLink({ link, label, workspaceId, onNavigateLink }: ConversationLinkProps) {
-  const target = resolveLink(link, workspaceId);
-  if (target.kind !== "conversation") return null;
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    onNavigateLink({ target, openDetached: event.metaKey || event.ctrlKey });
-  };
-  return (
-    <a href={link} onClick={open} className="font-medium text-link hover:underline">
-      {label}
-    </a>
   );
 }

@@ -15,6 +15,7 @@ import { resolveLink } from "../data/web-origin.ts";
 import { useAgentsById, useWorkspaceMembers } from "../data/workspace.ts";
 import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../design/class-names.ts";
+import { AppLink } from "./app-link.tsx";
 import { findHeading, LEAVES_BY_LINK } from "./headings.ts";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
@@ -67,22 +68,16 @@ function MessageLink({
   }
 
   const label = wordsOf(children).trim() || href;
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    const wantsWindow = event.metaKey || event.ctrlKey || event.button === 1;
-    onNavigateLink?.({ target, openDetached: wantsWindow && target.canOpenDetached });
-  };
   return (
-    <a
+    <AppLink
       href={href}
-      onClick={open}
-      onAuxClick={(event) => event.button === 1 && open(event)}
+      target={target}
+      onNavigateLink={onNavigateLink}
       className="inline-flex max-w-60 items-baseline gap-1 rounded-md bg-muted px-1.5 *:first:self-center font-medium text-foreground text-sm no-underline hover:bg-accent"
     >
       <TargetMark target={target} label={label} />
       <span className="truncate">{children ?? label}</span>
-    </a>
+    </AppLink>
   );
 }
 

@@ -1,7 +1,7 @@
 import { remedyFor } from "@orvane/protocol/answer-troubles";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { CircleAlert, Info, UsersRound } from "lucide-react";
-import { type MouseEvent, type ReactNode, useContext } from "react";
+import { type ReactNode, useContext } from "react";
 import type { CardNotice } from "../../cards/chat-card-switch.tsx";
 import { LendModel } from "../../cards/models/lend-model.tsx";
 import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
@@ -10,35 +10,10 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { AppLink } from "../../prose/app-link.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { useNoticeText } from "./notice-text.ts";
-
-interface AppLinkProps {
-  readonly path: string;
-  readonly currentWorkspaceId: string;
-  readonly onNavigateLink: (link: LinkNavigation) => void;
-  readonly children: ReactNode;
-}
-
-function AppLink({ path, currentWorkspaceId, onNavigateLink, children }: AppLinkProps) {
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    event.stopPropagation();
-    const openDetached = event.metaKey || event.ctrlKey || event.button === 1;
-    onNavigateLink({ target: resolveLink(path, currentWorkspaceId), openDetached });
-  };
-  return (
-    <a
-      href={path}
-      onClick={open}
-      onAuxClick={(event) => event.button === 1 && open(event)}
-      className="text-link hover:underline"
-    >
-      {children}
-    </a>
-  );
-}
 
 interface NoticeProps {
   readonly block: Exclude<NoticeBlock, CardNotice>;
@@ -62,7 +37,13 @@ export function NoticeBlockView({
   const text = useNoticeText()(block);
   const link = (path: string, children: ReactNode) =>
     onNavigateLink ? (
-      <AppLink key={path} {...{ path, currentWorkspaceId, onNavigateLink }}>
+      <AppLink
+        key={path}
+        href={path}
+        target={resolveLink(path, currentWorkspaceId)}
+        onNavigateLink={onNavigateLink}
+        className="text-link hover:underline"
+      >
         {children}
       </AppLink>
     ) : (
