@@ -26,7 +26,7 @@ export function MentionHighlightOverlay({
   );
   const holds = ({ start, end }: Span, at: number) => start <= at && at < end;
   return (
-    <div className="whitespace-pre-wrap break-words">
+    <div className="whitespace-pre-wrap break-words [unicode-bidi:plaintext] [word-break:normal]">
       {cuts.slice(0, -1).map((cut, index) => {
         const isMention = mentions.some((span) => holds(span, cut));
         return (
