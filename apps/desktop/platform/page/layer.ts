@@ -8,7 +8,7 @@ const style = `
 * {
   box-sizing: border-box;
   font: 13px/18px var(--ui-font, system-ui, sans-serif);
-  color: var(--foreground, light-dark(#1b1e2b, #e8eaf2));
+  color: var(--color-foreground, light-dark(#1b1e2b, #e8eaf2));
   user-select: none;
   cursor: default;
 }
@@ -16,17 +16,17 @@ button { border: 0; background: none; text-align: start; }
 .bar {
   position: fixed; inset: 0 0 auto; height: 28px; padding: 2px 6px; z-index: 40;
   display: flex; gap: 2px;
-  background: var(--rail, light-dark(#ecedf4, #0b0d12));
+  background: var(--color-rail, light-dark(#ecedf4, #0b0d12));
 }
 .bar[hidden] { display: none; }
 .bar button { padding: 3px 8px; border-radius: 6px; white-space: nowrap; }
-.bar button.active, .menu button.active { background: var(--accent, light-dark(#e9ebf4, #282d3a)); }
+.bar button.active, .menu button.active { background: var(--color-accent, light-dark(#e9ebf4, #282d3a)); }
 /* Views lie above what a page lays out, and below all that it opens over it, from 20 on. */
 .view { position: fixed; inset: 0 auto auto 0; border: 0; z-index: 15; zoom: var(--view-zoom, 1); }
 .menu, .dialog {
   position: fixed; margin: 0; border: 0; outline: 0;
-  background: var(--popover, light-dark(#fff, #1f222d));
-  box-shadow: 0 0 0 1px var(--border, light-dark(#e4e6ee, #282c38)),
+  background: var(--color-popover, light-dark(#fff, #1f222d));
+  box-shadow: 0 0 0 1px var(--color-border, light-dark(#e4e6ee, #282c38)),
     0 8px 28px rgb(var(--shadow, 0 0 0) / 0.2);
 }
 .menu {
@@ -40,8 +40,8 @@ button { border: 0; background: none; text-align: start; }
 .menu button[aria-disabled="true"] { opacity: 0.5; }
 .menu .mark { width: 18px; flex: none; }
 .menu .label { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
-.menu .keys { padding-inline-start: 24px; color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
-.menu hr { margin: 4px 8px; border: 0; border-top: 1px solid var(--border, light-dark(#e4e6ee, #282c38)); }
+.menu .keys { padding-inline-start: 24px; color: var(--color-muted-foreground, light-dark(#5f6579, #a0a6ba)); }
+.menu hr { margin: 4px 8px; border: 0; border-top: 1px solid var(--color-border, light-dark(#e4e6ee, #282c38)); }
 .dialog {
   inset: 0; margin: auto; width: min(420px, calc(100vw - 32px)); height: fit-content;
   max-height: calc(100vh - 32px); overflow: auto; padding: 20px; border-radius: 14px;
@@ -52,7 +52,7 @@ button { border: 0; background: none; text-align: start; }
 .dialog p { margin: 0 0 12px; white-space: pre-wrap; }
 .dialog .question { outline: 0; }
 .dialog .heard { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
-.dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
+.dialog .detail { color: var(--color-muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
 .dialog .buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; }
 /* They take no answer before the question could be read. */
@@ -60,13 +60,13 @@ button { border: 0; background: none; text-align: start; }
 @keyframes unread { from { opacity: 0.5; } }
 .dialog button {
   min-height: 32px; padding: 6px 14px; border-radius: 8px;
-  background: var(--muted, light-dark(#f1f2f7, #20242f));
+  background: var(--color-muted, light-dark(#f1f2f7, #20242f));
 }
 .dialog button.default {
-  background: var(--primary, light-dark(#4453d6, #8b97ff));
-  color: var(--primary-foreground, light-dark(#fff, #10121a));
+  background: var(--color-primary, light-dark(#4453d6, #8b97ff));
+  color: var(--color-primary-foreground, light-dark(#fff, #10121a));
 }
-.dialog button:focus-visible { outline: 2px solid var(--ring, #7e8aec); outline-offset: 2px; }
+.dialog button:focus-visible { outline: 2px solid var(--color-ring, #7e8aec); outline-offset: 2px; }
 /* High contrast may take shadows and backgrounds away. */
 @media (forced-colors: active), (prefers-contrast: more) {
   .menu, .dialog, .dialog button { border: 1px solid; }

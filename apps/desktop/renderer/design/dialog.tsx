@@ -169,7 +169,7 @@ export function DialogContent({
         data-slot="dialog-content"
         finalFocus={finalFocus}
         className={mergeClassNames(
-          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border data-closed:pointer-events-none data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
+          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-foreground shadow-float outline-none ring-1 ring-border data-closed:pointer-events-none data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
           className,
         )}
         {...props}
@@ -240,7 +240,7 @@ export function DialogFooter({
       data-slot="dialog-footer"
       className={mergeClassNames(
         // However much there is above them, the buttons stay in sight.
-        "sticky -bottom-5.5 z-10 -mx-5 -mb-5 flex shrink-0 flex-wrap justify-end gap-2 border-t bg-[color-mix(in_oklab,var(--muted)_50%,var(--popover))] px-5 py-3",
+        "sticky -bottom-5.5 z-10 -mx-5 -mb-5 flex shrink-0 flex-wrap justify-end gap-2 border-t bg-[color-mix(in_oklab,var(--color-muted)_50%,var(--color-popover))] px-5 py-3",
         className,
       )}
       {...props}

@@ -7,10 +7,14 @@ import { expect, test } from "vitest";
 
 const styles = readFileSync(new URL("look.css", import.meta.url), "utf8");
 
-function tokensOf(block: RegExp): ReadonlyMap<string, string> {
-  const body = block.exec(styles)?.[1] ?? "";
+const colors = /--color-([\w-]+): (?:light-dark\()?(#\w{6})(?:, (#\w{6}))?/g;
+
+function tokensOf(isDark: boolean): ReadonlyMap<string, string> {
   return new Map(
-    [...body.matchAll(/--([\w-]+): (#\w{6});/g)].map(([, name, hex]) => [name!, hex!]),
+    [...styles.matchAll(colors)].map(([, name, light, dark]) => [
+      name!,
+      (isDark && dark) || light!,
+    ]),
   );
 }
 
@@ -37,10 +41,10 @@ const pairs = [
 ];
 
 test.each([
-  ["light", /:root \{([^}]*)\}/],
-  ["dark", /\n\.dark \{([^}]*)\}/],
-] as const)("Text is readable in the %s theme", (_theme, block) => {
-  const tokens = tokensOf(block);
+  ["light", false],
+  ["dark", true],
+] as const)("Text is readable in the %s theme", (_theme, isDark) => {
+  const tokens = tokensOf(isDark);
   const weak = pairs.flatMap(([text = "", surface = ""]) => {
     const [low = 0, high = 0] = [text, surface]
       .map((name) => luminance(tokens.get(name) ?? "missing"))

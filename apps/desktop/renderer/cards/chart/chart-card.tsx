@@ -27,18 +27,18 @@ import {
 } from "./chart-points.ts";
 
 const CHART_PALETTE = [
-  "var(--chart-1)",
-  "var(--chart-2)",
-  "var(--chart-3)",
-  "var(--chart-4)",
-  "var(--chart-5)",
-  "var(--primary)",
+  "var(--color-chart-1)",
+  "var(--color-chart-2)",
+  "var(--color-chart-3)",
+  "var(--color-chart-4)",
+  "var(--color-chart-5)",
+  "var(--color-primary)",
 ];
 
 /** If there are more points than these, dots would hide their line. */
 const MOST_DOTS = 24;
 
-const tick = { fontSize: 11, fill: "var(--muted-foreground)" };
+const tick = { fontSize: 11, fill: "var(--color-muted-foreground)" };
 const valueAxis = { width: 48, tick, tickLine: false, axisLine: false } as const;
 
 /** Entries stay as the agent listed them, and are not sorted by their names. */
@@ -73,7 +73,7 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
               yAxisId={series.every(({ right }) => right) ? "right" : "left"}
               vertical={false}
               strokeDasharray="3 3"
-              stroke="var(--border)"
+              stroke="var(--color-border)"
             />
             <XAxis
               dataKey="x"
@@ -95,14 +95,14 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
             <Tooltip
               formatter={withUnit}
               contentStyle={{
-                background: "var(--popover)",
-                border: "1px solid var(--border)",
+                background: "var(--color-popover)",
+                border: "1px solid var(--color-border)",
                 borderRadius: 8,
                 fontSize: 12,
               }}
-              labelStyle={{ color: "var(--muted-foreground)" }}
+              labelStyle={{ color: "var(--color-muted-foreground)" }}
               itemSorter={inOrder}
-              cursor={{ fill: "var(--muted)", stroke: "var(--border)" }}
+              cursor={{ fill: "var(--color-muted)", stroke: "var(--color-border)" }}
               isAnimationActive={false}
             />
             {series.length > 1 && <Legend itemSorter={null} wrapperStyle={{ fontSize: 12 }} />}
@@ -157,7 +157,7 @@ function PointTable({ points, series, title, withUnit }: PointTableProps) {
 }
 
 function drawnSeries({ name, kind, right }: ChartSeries, index: number, pointCount: number) {
-  const color = CHART_PALETTE[index % CHART_PALETTE.length] ?? "var(--primary)";
+  const color = CHART_PALETTE[index % CHART_PALETTE.length] ?? "var(--color-primary)";
   const shared = {
     name,
     dataKey: ({ values }: ChartPoint) => values[index],

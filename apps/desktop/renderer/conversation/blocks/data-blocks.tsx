@@ -150,9 +150,9 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
 }
 
 const chartTones = {
-  primary: "var(--primary)",
-  amber: "var(--warning)",
-  destructive: "var(--destructive)",
+  primary: "var(--color-primary)",
+  amber: "var(--color-warning)",
+  destructive: "var(--color-destructive)",
 };
 
 export function ChartBlockView({ block }: { readonly block: BlockOf<"chart"> }) {

@@ -42,7 +42,7 @@ export function ComposerTextArea({
         onScroll={align}
         className={mergeClassNames(
           letters,
-          "field-sizing-content max-h-[min(200px,35vh)] min-h-[50px] w-full resize-none text-ellipsis bg-transparent outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
+          "field-sizing-content max-h-[min(200px,35vh)] min-h-[50px] w-full resize-none text-ellipsis bg-transparent outline-none [--placeholder:var(--color-faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
           // Only the field itself marks the part of a word that an input method is about to change.
           hasMentions && !composition && "text-transparent caret-foreground",
         )}

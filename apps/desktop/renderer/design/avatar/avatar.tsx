@@ -96,7 +96,7 @@ export function Avatar({
     >
       <BusyRing
         shape={face.round ? "circle" : "square"}
-        color={face.ring ?? "var(--primary)"}
+        color={face.ring ?? "var(--color-primary)"}
         phase={phase}
       />
       <span style={swaying(face.unclipped ?? false, phase)}>{box}</span>
@@ -147,7 +147,7 @@ function BusyRing({ shape, color, phase }: BusyRingProps) {
   );
 }
 
-const softPrimary = "var(--primary-soft)";
+const softPrimary = "var(--color-primary-soft)";
 
 function faceOf(
   { name, avatar, size = "sm", fallback = "initial" }: AvatarProps,
@@ -182,7 +182,7 @@ function faceOf(
     };
   }
   if (avatar) {
-    const background = avatar.color ?? "var(--muted)";
+    const background = avatar.color ?? "var(--color-muted)";
     const ring = avatar.color ? `oklch(from ${avatar.color} 0.66 0.15 h)` : undefined;
     const content =
       avatar.kind === "emoji" ? (
@@ -253,7 +253,7 @@ function keepWarm(event: SyntheticEvent<HTMLImageElement>): void {
 
 export function readableTextColor(color: string | null): string {
   const hex = /^#([\da-f]{6})$/i.exec(color ?? "")?.[1];
-  if (!hex) return "var(--primary)";
+  if (!hex) return "var(--color-primary)";
   const [red = 0, green = 0, blue = 0] = [0, 2, 4].map((at) =>
     Number.parseInt(hex.slice(at, at + 2), 16),
   );

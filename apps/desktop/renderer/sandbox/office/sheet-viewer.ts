@@ -21,15 +21,20 @@ function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
 
 /** The page's theme, for what is painted and takes no styles. */
 function pageColors() {
-  const style = getComputedStyle(document.documentElement);
-  const color = (name: string) => style.getPropertyValue(`--${name}`).trim();
-  return {
+  const probe = document.body.appendChild(document.createElement("i"));
+  const color = (name: string) => {
+    probe.style.color = `var(--color-${name})`;
+    return getComputedStyle(probe).color;
+  };
+  const colors = {
     ground: color("muted"),
     line: color("border"),
     strongLine: color("strong"),
     text: color("muted-foreground"),
     picked: color("primary"),
   };
+  probe.remove();
+  return colors;
 }
 
 export const createSheetViewer: CreateViewer = (host, notices, request) => {
