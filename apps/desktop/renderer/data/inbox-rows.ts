@@ -5,7 +5,7 @@ import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
-import { avatarImageSrc } from "./avatar-image.ts";
+import { avatarImageSrc, imageAvatar } from "./avatar-image.ts";
 
 export function rowTitle(row: InboxRow): string {
   switch (row.kind) {
@@ -49,13 +49,14 @@ export function defaultConversationOfInbox(rows: readonly InboxRow[]): ConvStrea
   return first && rows.some(isActive) ? conversationIdOfRow(first) : null;
 }
 
+export function rowAvatar(row: InboxRow): AvatarValue | null {
+  if (row.kind === "direct") return imageAvatar(row.peer.image);
+  return row.kind === "session" ? row.agent.avatar : row.avatar;
+}
+
 export function inboxAvatarSources(rows: readonly InboxRow[]): string[] {
-  const avatarOf = (row: InboxRow): AvatarValue | null => {
-    if (row.kind !== "direct") return row.kind === "session" ? row.agent.avatar : row.avatar;
-    return row.peer.image ? { kind: "image", value: row.peer.image, color: null } : null;
-  };
   return rows.flatMap(
     (row) =>
-      avatarImageSrc(avatarOf(row), row.kind === "session" ? row.agent.name : undefined) ?? [],
+      avatarImageSrc(rowAvatar(row), row.kind === "session" ? row.agent.name : undefined) ?? [],
   );
 }

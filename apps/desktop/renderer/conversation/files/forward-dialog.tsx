@@ -8,8 +8,9 @@ import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { useMemo, useState } from "react";
+import { imageAvatar } from "../../data/avatar-image.ts";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
-import { rowTitle } from "../../data/inbox-rows.ts";
+import { rowAvatar, rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
 import type { ForwardTarget } from "../../data/store/media.ts";
 import {
@@ -84,7 +85,7 @@ function forwardEntries(workspace: Workspace): ForwardEntry[] {
           label: row.kind === "direct" ? clearName(row.peer) : name + title,
           name,
           kind: row.kind,
-          avatar: avatarOfRow(row),
+          avatar: rowAvatar(row),
           open: async () => key,
         };
       }),
@@ -104,7 +105,7 @@ function forwardEntries(workspace: Workspace): ForwardEntry[] {
         label: clearName(peer),
         name: peer.name,
         kind: "direct",
-        avatar: photo(peer.image),
+        avatar: imageAvatar(peer.image),
         open: (core, workspaceId) => prepareDirect(core, workspaceId, peer),
       }),
     ),
@@ -117,15 +118,6 @@ function counterpartOf(row: InboxRow): string | undefined {
     : row.kind === "direct"
       ? row.peer.user_id
       : undefined;
-}
-
-function avatarOfRow(row: InboxRow): AvatarValue | null {
-  if (row.kind === "direct") return photo(row.peer.image);
-  return row.kind === "session" ? row.agent.avatar : row.avatar;
-}
-
-function photo(url: string | null): AvatarValue | null {
-  return url ? { kind: "image", value: url, color: null } : null;
 }
 
 const kinds = {

@@ -2,6 +2,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type RefObject, useEffect, useRef } from "react";
+import { imageAvatar } from "../../data/avatar-image.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
@@ -185,11 +186,7 @@ function DirectHeader({ peer, people, standaloneWindow, actions, ...props }: Dir
               type="button"
               className="flex min-w-0 items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
             >
-              <Avatar
-                name={name}
-                avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
-                fallback="person"
-              />
+              <Avatar name={name} avatar={imageAvatar(peer?.image)} fallback="person" />
               <span className="truncate">{name}</span>
               <ConversationKindBadge kind="human" />
               {peer?.email && (

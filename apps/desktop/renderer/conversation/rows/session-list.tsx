@@ -90,16 +90,11 @@ export function SessionMessageList({
             convStreamId={timeline.cacheKey}
             newDay={newDay}
             isLatest={!next && !timeline.newer}
-            avatar={avatarOf(message)}
+            avatar={message.authorId ? (agents.get(message.authorId)?.avatar ?? null) : avatar}
           />
         </MessageErrorBoundary>
       </>
     );
-  };
-  const avatarOf = ({ author, authorId, authorImage }: ChatMessage): AvatarValue | null => {
-    if (author === "peer")
-      return authorImage ? { kind: "image", value: authorImage, color: null } : null;
-    return authorId ? (agents.get(authorId)?.avatar ?? null) : avatar;
   };
   const actionsOf = (id: string): MessageActions | null => {
     const message = byId.get(id);
@@ -171,7 +166,7 @@ function SessionRow({ convStreamId, newDay, isLatest, avatar, ...given }: Sessio
     case "human":
       return <OwnMessageRow {...row} />;
     case "peer":
-      return <PeerMessageRow {...row} avatar={avatar} />;
+      return <PeerMessageRow {...row} />;
     default:
       return (
         <AgentMessageRow

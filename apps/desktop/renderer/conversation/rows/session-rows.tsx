@@ -5,6 +5,7 @@ import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { memo, type ReactElement, type ReactNode } from "react";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
+import { imageAvatar, sameAvatar } from "../../data/avatar-image.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -33,17 +34,6 @@ export interface SessionRowProps {
   readonly keyBar?: ReactNode;
 }
 
-function isSameAvatar(
-  left: AvatarValue | null | undefined,
-  right: AvatarValue | null | undefined,
-): boolean {
-  return (
-    left?.kind === right?.kind &&
-    left?.value === right?.value &&
-    (left?.color ?? null) === (right?.color ?? null)
-  );
-}
-
 function hasSameProps<Props extends { readonly avatar?: AvatarValue | null }>(
   before: Props,
   after: Props,
@@ -51,7 +41,7 @@ function hasSameProps<Props extends { readonly avatar?: AvatarValue | null }>(
   const names = Object.keys({ ...before, ...after }) as (keyof Props)[];
   return names.every((name) =>
     name === "avatar"
-      ? isSameAvatar(before.avatar, after.avatar)
+      ? sameAvatar(before.avatar, after.avatar)
       : Object.is(before[name], after[name]),
   );
 }
@@ -241,10 +231,6 @@ export const OwnMessageRow = memo(function OwnMessageRow({
   );
 });
 
-interface PeerRowProps extends SessionRowProps {
-  readonly avatar?: AvatarValue | null;
-}
-
 export const PeerMessageRow = memo(function PeerMessageRow({
   message,
   rows,
@@ -252,10 +238,10 @@ export const PeerMessageRow = memo(function PeerMessageRow({
   isGroupEnd,
   flush,
   keyBar,
-  avatar = null,
-}: PeerRowProps) {
+}: SessionRowProps) {
   const { t } = useI18n();
   const name = message.authorName || t("settings.chat.group_former_member");
+  const avatar = imageAvatar(message.authorImage);
   const face = <Avatar name={name} avatar={avatar} size="sm" fallback="person" />;
   return (
     <div
@@ -297,7 +283,7 @@ export const PeerMessageRow = memo(function PeerMessageRow({
       </div>
     </div>
   );
-}, hasSameProps);
+});
 
 export const SystemMessageRow = memo(function SystemMessageRow({
   message,
