@@ -3,6 +3,7 @@
 // choice, fire events, and read what the shell has sent, shown and asked for.
 
 import { copyFile } from "node:fs/promises";
+import { Signal } from "@orvane/protocol/signal";
 import type {
   App,
   Dialogs,
@@ -29,7 +30,6 @@ import type {
 } from "./host.ts";
 import { MemoryView } from "./memory-view.ts";
 import { type Handler, MemoryPage, MemoryWindow } from "./memory-window.ts";
-import { Signal } from "./signal.ts";
 
 export interface MemoryNotice extends Notice {
   readonly title: string;

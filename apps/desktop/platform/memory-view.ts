@@ -1,5 +1,5 @@
+import { Signal } from "@orvane/protocol/signal";
 import type { Rect, View, ViewOptions } from "./host.ts";
-import { Signal } from "./signal.ts";
 
 /** A view in memory, which ends when a test wants it to. */
 export class MemoryView implements View {

@@ -1,9 +1,9 @@
 // A window and its page in memory. Tests act as the person in front of it, and as the
 // page that calls the shell.
 
+import { mayHappen, Signal } from "@orvane/protocol/signal";
 import type { KeyChord } from "./accelerators.ts";
 import type { EditAction, HostWindow, Page, PageCall, Rect, WindowOptions } from "./host.ts";
-import { mayHappen, Signal } from "./signal.ts";
 
 export type Handler = (call: PageCall, ...args: unknown[]) => unknown;
 

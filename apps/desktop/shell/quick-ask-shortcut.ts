@@ -7,8 +7,8 @@ import { writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { isRecord } from "@orvane/protocol/raw-record";
 import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
+import { Signal } from "@orvane/protocol/signal";
 import type { App, GlobalKeys } from "../platform/host.ts";
-import { Signal } from "../platform/signal.ts";
 import { shellText } from "./texts.ts";
 
 export interface QuickAskShortcutParts {

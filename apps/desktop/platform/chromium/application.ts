@@ -3,11 +3,11 @@
 
 import { homedir, tmpdir } from "node:os";
 import { join, resolve } from "node:path";
+import { Signal } from "@orvane/protocol/signal";
 import { downloadsFolder } from "../desktop/downloads-folder.ts";
 import { registerLinkScheme } from "../desktop/link-scheme.ts";
 import type { App, AppPaths, HostWindow, Page } from "../host.ts";
 import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
-import { Signal } from "../signal.ts";
 import type { ChromiumHostOptions } from "./chromium-host.ts";
 import type { LastingBrowser } from "./lasting-browser.ts";
 import { hasDisplay, regionalFormat, systemLanguages } from "./system.ts";

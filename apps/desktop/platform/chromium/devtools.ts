@@ -2,9 +2,9 @@
 // ended by a NUL. A session is the protocol as one page or frame speaks it.
 
 import type { Readable, Writable } from "node:stream";
+import { Signal } from "@orvane/protocol/signal";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
 import type { Off } from "../host.ts";
-import { Signal } from "../signal.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are named where they are read
 export type ProtocolRecord = any;

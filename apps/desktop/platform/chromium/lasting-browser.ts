@@ -1,7 +1,7 @@
 // The browser behind our windows, for as long as the application runs. When one is
 // lost, the next takes its place; only one that is lost again and again ends it all.
 
-import { Signal } from "../signal.ts";
+import { Signal } from "@orvane/protocol/signal";
 import type { Browser } from "./browser-process.ts";
 
 const MOST_LOSSES = 2;

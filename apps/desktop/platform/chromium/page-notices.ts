@@ -2,9 +2,9 @@
 // system shows as the browser's. A page has to ask for them, so the relay in one does; what
 // comes before the first page waits for it.
 
+import { Signal } from "@orvane/protocol/signal";
 import type { Notice, Notices, NoticeText } from "../host.ts";
 import type { OfKind, RelayReport } from "../page/relay-messages.ts";
-import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumWindow } from "./window.ts";
 

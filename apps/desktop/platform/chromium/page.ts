@@ -1,5 +1,6 @@
 // One page of ours, through all its documents, and through all browsers that show it.
 
+import { mayHappen, Signal } from "@orvane/protocol/signal";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
@@ -10,7 +11,6 @@ import {
   PRESSED_BY_HOST,
   type RelayReport,
 } from "../page/relay-messages.ts";
-import { mayHappen, Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";

@@ -2,10 +2,10 @@
 // process, scrolls and zooms with the page, and lies below the page's menus.
 
 import { mayGuest } from "@orvane/protocol/guest-rights";
+import { Signal } from "@orvane/protocol/signal";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
 import { PRESSED_BY_HOST, type PressedKey, type RelayReport } from "../page/relay-messages.ts";
-import { Signal } from "../signal.ts";
 import { cancel } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";

@@ -1,9 +1,9 @@
 // A window of Chromium as the shell knows it. The browser tells where a window is
 // only when asked, so the page's relay reports moves and the state is kept here.
 
+import { mayHappen, Signal } from "@orvane/protocol/signal";
 import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Rect, WindowOptions } from "../host.ts";
-import { mayHappen, Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { Hiding } from "./hiding.ts";
 import type { ChromiumPage } from "./page.ts";

@@ -1,5 +1,5 @@
+import { Signal } from "@orvane/protocol/signal";
 import type { Notice, Notices, NoticeText } from "../host.ts";
-import { Signal } from "../signal.ts";
 import type { MessageBus } from "./message-bus.ts";
 
 const service = {

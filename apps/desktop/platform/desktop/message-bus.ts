@@ -1,9 +1,9 @@
 // The message bus of a Linux desktop, joined when it is first needed.
 
 import { existsSync } from "node:fs";
+import { Signal } from "@orvane/protocol/signal";
 import type { MessageBus as Bus, DefinedInterface, Message } from "dbus-native";
 import type { Off } from "../host.ts";
-import { Signal } from "../signal.ts";
 
 export interface BusCall {
   readonly destination: string;

@@ -12,6 +12,7 @@ import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
 import type { HostStatus } from "@orvane/protocol/records/computers";
+import { Signal } from "@orvane/protocol/signal";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -88,7 +89,8 @@ function isAboutSameWorkspace(known: HostStatus, told: HostStatus): boolean {
 
 export class LiveQuery {
   #state: LiveQueryState = IDLE_QUERY_STATE;
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
   #unsubscribe: (() => void) | undefined;
   #started = false;
   #disposed = false;
@@ -106,11 +108,6 @@ export class LiveQuery {
   }
 
   getSnapshot = (): LiveQueryState => this.#state;
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   start(): void {
     if (this.#started) return;
@@ -164,7 +161,7 @@ export class LiveQuery {
   #emit(next: LiveQueryState): void {
     if (this.#disposed) return;
     this.#state = { ...next, data: mergePreservingIdentity(this.#state.data, next.data) };
-    for (const listener of [...this.#listeners]) listener();
+    this.#news.fire();
   }
 
   #decide(data: unknown, event: DomainEvent): LiveQueryDecision {

@@ -2,17 +2,13 @@
 // read, so that none loads before the reader has asked for it.
 
 import { APP_ORIGIN } from "@orvane/protocol/origins";
+import { Signal } from "@orvane/protocol/signal";
 import { useSyncExternalStore } from "react";
 import { useCoreCommand } from "./hooks.ts";
 
 /** The addresses that the shell gave to what was asked for, while the page lives. */
 const shown = new Map<string, string>();
-const listeners = new Set<() => void>();
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+const news = new Signal();
 
 /** Null when the picture is the workspace's or the page's own. */
 export function outsideHost(url: string): string | null {
@@ -29,7 +25,7 @@ export function pictureAddress(url: string): string | undefined {
 }
 
 export function usePictureAddress(url: string): string | undefined {
-  return useSyncExternalStore(subscribe, () => pictureAddress(url));
+  return useSyncExternalStore(news.on, () => pictureAddress(url));
 }
 
 /** Answers with its address; a failure has been told by then. */
@@ -41,7 +37,7 @@ export function useShowPicture(): (url: string) => Promise<string | undefined> {
     const answer = await execute({ url: new URL(url, document.baseURI).href });
     if (!answer.ok) return undefined;
     shown.set(url, answer.data.address);
-    for (const listener of listeners) listener();
+    news.fire();
     return answer.data.address;
   };
 }

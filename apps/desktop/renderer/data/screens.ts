@@ -1,6 +1,7 @@
 // The name of the screen in front, told to the core whenever it changes.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { Signal } from "@orvane/protocol/signal";
 import { useCallback, useEffect, useSyncExternalStore } from "react";
 import { useCoreTransport } from "./core-provider.tsx";
 import type { Page } from "./store/place.ts";
@@ -49,7 +50,7 @@ function screenNameForView(
 /** A dialog that names a screen stands in front of the one that is given here. */
 export function useScreenTracking(screenBehind: string): void {
   const transport = useCoreTransport();
-  const modal = useSyncExternalStore(subscribe, () => modalScreens.at(-1)?.screen);
+  const modal = useSyncExternalStore(news.on, () => modalScreens.at(-1)?.screen);
   const screen = modal ?? screenBehind;
   useEffect(() => {
     void transport.command("analytics.screen", { screen });
@@ -69,11 +70,11 @@ export function useAnalyticsEvent(): (
 }
 
 let modalScreens: readonly { readonly screen: string }[] = [];
-const watchers = new Set<() => void>();
+const news = new Signal();
 
 function setModalScreens(next: typeof modalScreens): void {
   modalScreens = next;
-  for (const notify of watchers) notify();
+  news.fire();
 }
 
 /** While open, a dialog is the screen in front. */
@@ -84,11 +85,6 @@ export function useModalScreen(screen: string, open: boolean): void {
     setModalScreens([...modalScreens, entry]);
     return () => setModalScreens(modalScreens.filter((other) => other !== entry));
   }, [screen, open]);
-}
-
-function subscribe(notify: () => void): () => void {
-  watchers.add(notify);
-  return () => watchers.delete(notify);
 }
 
 function screenNameOf(state: WorkbenchState): string {

@@ -4,6 +4,7 @@
 
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
+import { Signal } from "@orvane/protocol/signal";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import { type CoreTransport, onePerTransport } from "./transport.ts";
@@ -14,7 +15,8 @@ const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
 class TypedTexts {
   readonly #kept = new Map<string, string>();
   readonly isRead: Promise<void>;
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
 
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
@@ -41,13 +43,8 @@ class TypedTexts {
   #note({ account_key: account, place, texts }: TypedText): void {
     if (texts === "") this.#kept.delete(keyOf(account, place));
     else this.#kept.set(keyOf(account, place), texts);
-    for (const listener of this.#listeners) listener();
+    this.#news.fire();
   }
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
 
   async #save(typed: TypedText): Promise<boolean> {
     const result = await this.#transport.command("typed.keep", typed);
@@ -77,7 +74,7 @@ class TypedTexts {
       const texts = JSON.stringify(latest);
       return this.#save({ account_key: account, place, texts: texts === "{}" ? "" : texts });
     });
-    for (const listener of this.#listeners) listener();
+    this.#news.fire();
   }
 }
 

@@ -3,6 +3,7 @@
 
 import { innerFormula } from "@orvane/protocol/prose/formulas";
 import { remembered } from "@orvane/protocol/remembered";
+import { Signal } from "@orvane/protocol/signal";
 import { cjk } from "@streamdown/cjk";
 import type { Element, Root } from "hast";
 import { useEffect, useSyncExternalStore } from "react";
@@ -22,7 +23,7 @@ export const markdownPlugins: PluginConfig = {
 
 let current = markdownPlugins;
 let hasBegunLoading = false;
-const bodies = new Set<() => void>();
+const news = new Signal();
 
 /** Orders of other typesetters that agents use as well. One of them would leave all as written. */
 const otherOrders: Readonly<Record<string, string>> = {
@@ -76,7 +77,7 @@ async function loadMath(): Promise<void> {
       },
     },
   };
-  for (const notify of bodies) notify();
+  news.fire();
 }
 
 const TOO_MUCH = "";
@@ -122,16 +123,11 @@ function drawFormulas(
   return left;
 }
 
-function subscribe(notify: () => void): () => void {
-  bodies.add(notify);
-  return () => bodies.delete(notify);
-}
-
 export function useMarkdownPlugins(hasFormula: boolean): PluginConfig {
   useEffect(() => {
     if (!hasFormula || hasBegunLoading) return;
     hasBegunLoading = true;
     loadMath().catch((error: unknown) => console.warn("[Prose] formulas stay as source:", error));
   }, [hasFormula]);
-  return useSyncExternalStore(subscribe, () => current);
+  return useSyncExternalStore(news.on, () => current);
 }

@@ -3,7 +3,7 @@
 
 import type { UpdateState } from "@orvane/protocol/records/updates";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import { Signal } from "../../platform/signal.ts";
+import { Signal } from "@orvane/protocol/signal";
 import { exportDiagnosticsArchive } from "../diagnostics.ts";
 import {
   type AppMenuDeps,

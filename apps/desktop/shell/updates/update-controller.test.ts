@@ -1,5 +1,5 @@
+import { Signal } from "@orvane/protocol/signal";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Signal } from "../../platform/signal.ts";
 import { createTestShell } from "../test-shell.ts";
 import { normalizeReleaseNotes } from "./release-notes.ts";
 import type { UpdaterEvent } from "./updater.ts";

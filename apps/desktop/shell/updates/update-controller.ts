@@ -3,8 +3,8 @@
 
 import { isDiskFull } from "@orvane/local-core/failure";
 import type { UpdateState } from "@orvane/protocol/records/updates";
+import { Signal } from "@orvane/protocol/signal";
 import type { App } from "../../platform/host.ts";
-import { Signal } from "../../platform/signal.ts";
 import { shellText } from "../texts.ts";
 import { ExpiredFeedError } from "./release-manifest.ts";
 import { normalizeReleaseNotes } from "./release-notes.ts";

@@ -3,6 +3,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StagedAttachment } from "@orvane/protocol/records/drafts";
+import { Signal } from "@orvane/protocol/signal";
 import { onePerTransport } from "../../data/transport.ts";
 
 interface LocalPreview {
@@ -33,12 +34,8 @@ export interface DraftFile extends StagedAttachment {
 
 export class ChosenFiles {
   #files: readonly ChosenFile[] = [];
-  readonly #listeners = new Set<() => void>();
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
 
   getSnapshot = (): readonly ChosenFile[] => this.#files;
 
@@ -62,7 +59,7 @@ export class ChosenFiles {
 
   #change(files: readonly ChosenFile[]): void {
     this.#files = files;
-    for (const listener of [...this.#listeners]) listener();
+    this.#news.fire();
   }
 }
 

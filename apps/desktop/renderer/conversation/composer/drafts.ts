@@ -8,6 +8,7 @@ import type { GoingOn } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import { emptyDraft } from "@orvane/protocol/joined-draft";
 import type { KeptDraft, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
+import { Signal } from "@orvane/protocol/signal";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
@@ -54,7 +55,8 @@ export class Drafts {
   readonly #written = new Map<ConvStreamId, Written>();
   /** What the core has, as it told last. Until it has, all that is written goes behind that. */
   #kept: ReadonlyMap<ConvStreamId, KeptDraft> | undefined;
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
   /** The core knows by it what it has heard from this page. */
   readonly #name = crypto.randomUUID();
   #said = 0;
@@ -69,11 +71,6 @@ export class Drafts {
     this.#transport = transport;
     this.#unsaved = unsavedOf(transport);
   }
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   read(id: ConvStreamId): DraftContent {
     return this.#written.get(id)?.content ?? emptyContent;
@@ -122,7 +119,7 @@ export class Drafts {
     this.#isUpToDate = isUpToDate;
     this.#kept = new Map(drafts.map((draft) => [draft.convStreamId, draft]));
     for (const id of new Set([...this.#written.keys(), ...this.#kept.keys()])) this.#follow(id);
-    for (const listener of this.#listeners) listener();
+    this.#news.fire();
   }
 
   #of(id: ConvStreamId): Written {
@@ -138,7 +135,7 @@ export class Drafts {
   #show(written: Written, content: DraftContent, state: Written["state"]): void {
     written.content = content;
     written.state = state;
-    for (const listener of this.#listeners) listener();
+    this.#news.fire();
   }
 
   /**

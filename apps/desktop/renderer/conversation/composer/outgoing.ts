@@ -6,6 +6,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { PageCommands } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
+import { Signal } from "@orvane/protocol/signal";
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreSelection } from "../../data/hooks.ts";
@@ -36,7 +37,8 @@ interface Outgoing extends WrittenMessage {
 class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
   #sentFiles: readonly string[] = [];
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
   readonly #transport: CoreTransport;
   readonly #chosen: ChosenFiles;
   readonly #drafts: Drafts;
@@ -46,11 +48,6 @@ class OutgoingMessages {
     this.#chosen = chosenFilesOf(transport);
     this.#drafts = draftsOf(transport);
   }
-
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
 
   getSnapshot = (): readonly Outgoing[] => this.#messages;
   /** Files that messages have taken along. The core may still list them for a moment. */
@@ -121,7 +118,7 @@ class OutgoingMessages {
 
   #change(messages: readonly Outgoing[]): void {
     this.#messages = messages;
-    for (const listener of [...this.#listeners]) listener();
+    this.#news.fire();
   }
 }
 

@@ -4,6 +4,7 @@
 // scrolls towards them. Writing the scroll offset then would stop the scrolling, so
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
+import { Signal } from "@orvane/protocol/signal";
 import { findWords, markWords, unfold } from "./found-words.ts";
 import { ReaderTouch } from "./reader-touch.ts";
 import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading-place.ts";
@@ -52,7 +53,8 @@ export class ScrollKeeper {
   #found: Range | undefined;
   #isFarUp = false;
   #shortfalls = 0;
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
 
   #elements: Elements | undefined;
   #ids: readonly string[] = [];
@@ -76,10 +78,6 @@ export class ScrollKeeper {
   #seenWidth = 0;
   #stillTimer: ReturnType<typeof setTimeout> | undefined;
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
   getReading = (): Reading => this.#reading;
   /** So far above the end that a way back is offered. */
   getIsFarUp = (): boolean => this.#isFarUp;
@@ -87,17 +85,13 @@ export class ScrollKeeper {
   /** Goes up when rows turned out lower than estimated, and more of them are needed. */
   getShortfalls = (): number => this.#shortfalls;
 
-  #notify(): void {
-    for (const listener of [...this.#listeners]) listener();
-  }
-
   /** Answers whether the rows are drawn for it anew. */
   #read(reading: Reading): boolean {
     if (isSameReading(this.#reading, reading)) return false;
     this.#reading = reading;
     this.#anchor = null;
     this.#found = undefined;
-    this.#notify();
+    this.#news.fire();
     return true;
   }
 
@@ -232,7 +226,7 @@ export class ScrollKeeper {
     const needed = rowsAround(this.#starts, this.#ids.length - 1, "end", this.viewHeight, 0);
     if (needed.from < this.#from) {
       this.#shortfalls += 1;
-      this.#notify();
+      this.#news.fire();
     }
   }
 
@@ -394,7 +388,7 @@ export class ScrollKeeper {
     this.#lastOffset = offset;
     if (distance > FAR_UP !== this.#isFarUp) {
       this.#isFarUp = !this.#isFarUp;
-      this.#notify();
+      this.#news.fire();
     }
     clearTimeout(this.#stillTimer);
     this.#stillTimer = setTimeout(this.#comeToRest, STILL_AFTER_MS);

@@ -7,6 +7,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { BillingStatus } from "@orvane/protocol/records/workspace";
+import { Signal } from "@orvane/protocol/signal";
 import { creditsBlockReason } from "../../data/billing.ts";
 import type { CoreTransport } from "../../data/transport.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
@@ -111,7 +112,8 @@ function release(capture: VoiceCapture): void {
 
 export class VoiceRecorder {
   state: RecorderState = { ...idle, elapsedSec: 0, levels: noLevels };
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
   #active: VoiceCapture | undefined;
   /** The recording that failed last. */
   #unwritten: VoiceCapture | undefined;
@@ -139,14 +141,9 @@ export class VoiceRecorder {
     this.surroundings = surroundings;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
   #change(next: Partial<RecorderState>): void {
     this.state = { ...this.state, ...next };
-    for (const listener of this.#listeners) listener();
+    this.#news.fire();
   }
 
   dismissProblem(): void {

@@ -12,6 +12,7 @@ import {
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { Signal } from "@orvane/protocol/signal";
 import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
 import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
 import { preloadImages } from "../media-url.ts";
@@ -135,7 +136,8 @@ function isSamePlace(left: Place, right: Place): boolean {
 
 export class Workbench {
   #state: WorkbenchState;
-  readonly #listeners = new Set<() => void>();
+  readonly #news = new Signal();
+  readonly subscribe = this.#news.on;
   #panels: RightPanels = new Map();
   #history = emptyHistory;
   readonly #media = new Map<ConvStreamId, () => readonly MediaItem[]>();
@@ -201,11 +203,6 @@ export class Workbench {
   /** Counts the places that somebody has chosen, be it in a list, a link or a notice. */
   getChoices = (): number => this.#choices;
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
-
   connect(core: WorkbenchCore): void {
     this.#core = core;
   }
@@ -228,7 +225,7 @@ export class Workbench {
     // On the way to a place of the history the old one is still shown, and stays out of it.
     const shown = shownIn(this.#state);
     if (shown && shown !== shownIn(before)) this.#history = visit(this.#history, shown);
-    for (const listener of [...this.#listeners]) listener();
+    this.#news.fire();
   }
 
   #panel(action: RightPanelAction): void {

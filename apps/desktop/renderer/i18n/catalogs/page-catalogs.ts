@@ -3,6 +3,7 @@
 
 import { type Locale, supportedLocales } from "@orvane/protocol/i18n/locales";
 import type { MessageCatalog, MessageCatalogs } from "@orvane/protocol/i18n/messages";
+import { Signal } from "@orvane/protocol/signal";
 import { englishCatalog, type PlainTextKey } from "./en.ts";
 
 const catalogs: Record<string, MessageCatalog | undefined> = { en: englishCatalog };
@@ -50,16 +51,10 @@ export function hasText(key: string): key is PlainTextKey {
 }
 
 let edition = 0;
-const readers = new Set<() => void>();
+const news = new Signal();
 
 /** Counts the times that the texts were written anew while the page was open. */
-export const textEdition = {
-  current: () => edition,
-  subscribe(reader: () => void): () => void {
-    readers.add(reader);
-    return () => readers.delete(reader);
-  },
-};
+export const textEdition = { current: () => edition, subscribe: news.on };
 
 // Nearly every module shows texts. In development they change in place, so that a page
 // doesn't load all of itself again for a word.
@@ -69,6 +64,6 @@ import.meta.hot?.accept(
     for (const [index, code] of [...translations.keys()].entries())
       Object.assign(catalogs[code] ?? {}, ...Object.values(changed[index] ?? {}));
     edition += 1;
-    for (const reader of readers) reader();
+    news.fire();
   },
 );

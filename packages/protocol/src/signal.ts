@@ -1,10 +1,8 @@
-import type { Off } from "./host.ts";
-
 /** Something that happens again and again, and those who want to hear of it. */
 export class Signal<Args extends unknown[] = []> {
   readonly #listeners = new Set<(...args: Args) => void>();
 
-  readonly on = (listener: (...args: Args) => void): Off => {
+  readonly on = (listener: (...args: Args) => void): (() => void) => {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);
   };
