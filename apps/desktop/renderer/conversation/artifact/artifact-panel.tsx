@@ -206,28 +206,23 @@ const Preview = memo(function Preview(props: PreviewProps) {
 });
 
 function Routed(props: PreviewProps) {
-  const { file, view, onEscape, onOpenDefaultApp, onSaveAs, onRetry } = props;
+  const { file, view } = props;
   const kind = artifactKindOf(file);
   if (isSvgFile(file)) return <SvgArtifactPreview {...props} />;
   switch (kind) {
     case "pdf":
     case "model3d":
     case "office":
-      return (
-        <DocumentPreview
-          key={`${file.url} ${view.refreshNonce}`}
-          {...{ file, kind, onEscape, onOpenDefaultApp, onSaveAs, onRetry }}
-        />
-      );
+      return <DocumentPreview key={`${file.url} ${view.refreshNonce}`} {...props} kind={kind} />;
     case "text":
       return <TextArtifactPreview {...props} />;
     case "audio":
     case "video":
     case "image":
-      return <MediaPreview {...{ file, kind, onOpenDefaultApp, onSaveAs, onRetry }} />;
-    case "none": {
-      const reason = file.sizeBytes === 0 ? "empty" : "unsupported";
-      return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs, onRetry }} />;
-    }
+      return <MediaPreview {...props} kind={kind} />;
+    case "none":
+      return (
+        <UnsupportedPreview {...props} reason={file.sizeBytes === 0 ? "empty" : "unsupported"} />
+      );
   }
 }

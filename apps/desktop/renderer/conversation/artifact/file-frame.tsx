@@ -2,6 +2,7 @@
 // looks for words, the zoom, and the keys for these. Whoever draws a text tells how it is searched.
 // Documents and pages have all of this in views of their own, which hear the keys themselves.
 
+import { putLast } from "@orvane/protocol/put-last";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { ChevronDown, ChevronUp, X } from "lucide-react";
 import {
@@ -24,7 +25,6 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { LEAVES_BY_LINK } from "../../prose/headings.ts";
 import { FindField, type SearchedViewer } from "../../sandbox/office/find-field.ts";
 import { followPinch, zoomText } from "../../sandbox/text-zoom.ts";
-import { keepPlace, keptPlace } from "./reading-places.ts";
 
 /** "coming" while the file is on its way; undefined for what nobody can search. */
 type Searched = SearchedViewer | "coming" | undefined;
@@ -37,7 +37,19 @@ interface FileFrameParts {
 
 const FileFrameContext = createContext<FileFrameParts | undefined>(undefined);
 
+/** Where people were in the files that they have read since the window opened, and how near. */
+const places = new Map<string, number>();
+const MOST_PLACES = 300;
+
 const isInPanel = () => focusZoneOf(document.activeElement) === "artifact";
+
+/** In the order of the page. */
+type FieldParts = [HTMLInputElement, HTMLElement, HTMLElement, HTMLElement, HTMLElement];
+const fieldButtons = [
+  ["desktop.menu.find_previous", ChevronUp],
+  ["desktop.menu.find_next", ChevronDown],
+  ["common.components.close", X],
+] as const;
 
 interface FileFrameProps {
   readonly address: string;
@@ -65,16 +77,8 @@ export function FileFrame({ address, children }: FileFrameProps) {
   useLayoutEffect(() => {
     const bar = form.current;
     if (!area.current || !bar) return undefined;
-    const named = <Part extends Element>(name: string) =>
-      bar.querySelector<Part>(`[data-part="${name}"]`)!;
-    const parts = {
-      form: bar,
-      words: named<HTMLInputElement>("words"),
-      count: named<HTMLElement>("count"),
-      previous: named<HTMLElement>("previous"),
-      next: named<HTMLElement>("next"),
-      close: named<HTMLElement>("close"),
-    };
+    const [words, count, previous, next, close] = bar.elements as unknown as FieldParts;
+    const parts = { form: bar, words, count, previous, next, close };
     const current = new FindField(parts, area.current);
     field.current = current;
     return () => current.destroy();
@@ -111,9 +115,6 @@ export function FileFrame({ address, children }: FileFrameProps) {
   }, []);
   const zoom = useTextZoom(address, area, () => searched.current !== undefined);
 
-  const button =
-    "flex size-7 items-center justify-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4";
-  const named = (label: string) => ({ title: label, "aria-label": label });
   return (
     <div
       ref={area}
@@ -130,41 +131,25 @@ export function FileFrame({ address, children }: FileFrameProps) {
         className="absolute bottom-1 left-1/2 flex max-w-[calc(100%-0.5rem)] -translate-x-1/2 items-center gap-0.5 rounded-full border bg-popover p-1 text-xs tabular-nums shadow-float"
       >
         <input
-          data-part="words"
           type="text"
           autoComplete="off"
           spellCheck={false}
-          {...named(t("settings.threads.preview_find"))}
+          title={t("settings.threads.preview_find")}
+          aria-label={t("settings.threads.preview_find")}
           className="h-7 w-40 min-w-0 rounded-full bg-transparent px-3 text-foreground outline-none"
         />
-        <output
-          data-part="count"
-          className="min-w-12 shrink-0 px-1 text-center text-muted-foreground"
-        />
-        <button
-          data-part="previous"
-          type="button"
-          {...named(t("desktop.menu.find_previous"))}
-          className={button}
-        >
-          <ChevronUp />
-        </button>
-        <button
-          data-part="next"
-          type="button"
-          {...named(t("desktop.menu.find_next"))}
-          className={button}
-        >
-          <ChevronDown />
-        </button>
-        <button
-          data-part="close"
-          type="button"
-          {...named(t("common.components.close"))}
-          className={button}
-        >
-          <X />
-        </button>
+        <output className="min-w-12 shrink-0 px-1 text-center text-muted-foreground" />
+        {fieldButtons.map(([label, Icon]) => (
+          <button
+            key={label}
+            type="button"
+            title={t(label)}
+            aria-label={t(label)}
+            className="flex size-7 items-center justify-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4"
+          >
+            <Icon />
+          </button>
+        ))}
       </form>
     </div>
   );
@@ -192,7 +177,7 @@ export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string)
     const element = area.current;
     if (!element) return undefined;
     const arrival = new AbortController();
-    const goal = keptPlace<number>(key) ?? 0;
+    const goal = places.get(key) ?? 0;
     const goThere = () => {
       if (arrival.signal.aborted) return;
       element.scrollTop = goal;
@@ -203,7 +188,7 @@ export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string)
     const { signal } = arrival;
     for (const move of moves)
       addEventListener(move, () => arrival.abort(), { signal, capture: true, passive: true });
-    const keep = () => signal.aborted && keepPlace(key, element.scrollTop);
+    const keep = () => signal.aborted && putLast(places, key, element.scrollTop, MOST_PLACES);
     element.addEventListener("scroll", keep, { passive: true });
     goThere();
     return () => {
@@ -221,13 +206,13 @@ function useTextZoom(
   isText: () => boolean,
 ): number {
   const key = JSON.stringify([address, "zoom"]);
-  const [zoom, setZoom] = useState(() => keptPlace<number>(key) ?? 1);
+  const [zoom, setZoom] = useState(() => places.get(key) ?? 1);
   const told = useRef(zoom);
   const isMeant = useLatest(isText);
   useEffect(() => {
     if (told.current === zoom) return undefined;
     told.current = zoom;
-    keepPlace(key, zoom);
+    putLast(places, key, zoom, MOST_PLACES);
     return say(`${Math.round(zoom * 100)}%`);
   }, [key, zoom]);
   useEffect(() => {

@@ -45,7 +45,9 @@ interface RowsAreaProps {
   readonly rowCount: number;
   readonly rowPx: number;
   /** The height of what stands above the rows. */
-  readonly headPx?: number;
+  readonly headPx: number;
+  /** So much of it stays in sight, over the rows. */
+  readonly keptPx?: number;
   readonly widthPx: number;
   /** The text from one end of a selection to the other; undefined leaves it to the browser. */
   readonly copyText: (selected: SelectedRows) => string | undefined;
@@ -61,7 +63,8 @@ export function RowsArea({
   label,
   rowCount,
   rowPx,
-  headPx = 0,
+  headPx,
+  keptPx = 0,
   widthPx,
   copyText,
   onMeasure,
@@ -98,8 +101,6 @@ export function RowsArea({
     const isAside = leftPx < left || rightPx > left + width;
     if (area.current && isAside) area.current.scrollLeft = leftPx - EDGE_PX;
     const place = headPx + row * rowPx;
-    // The first row of a table stays in sight, above the others.
-    const keptPx = headPx === 0 ? 0 : headPx + rowPx;
     if (place >= top + keptPx && place + rowPx <= top + height) return;
     const goal = Math.max(0, place - height / 2);
     const scale = wholePx > drawnPx ? (drawnPx - height) / (wholePx - height) : 1;

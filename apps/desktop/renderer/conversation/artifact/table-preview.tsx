@@ -82,6 +82,7 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
       rowCount={table.rowStarts.length}
       rowPx={rowPx}
       headPx={HEAD_PX - rowPx}
+      keptPx={HEAD_PX}
       widthPx={edges.at(-1) ?? 0}
       onMeasure={(_width, digit) => setDigitPx(digit)}
       copyText={copyText}

@@ -155,13 +155,10 @@ export function TextArtifactPreview(props: TextArtifactPreviewProps) {
 
 function Waiting({
   preview,
-  file,
-  view,
-  onOpenDefaultApp,
-  onSaveAs,
-  onRetry,
+  ...props
 }: TextPreviewProps & { readonly preview: Exclude<TextPreview, { readonly status: "ok" }> }) {
   const { t } = useI18n();
+  const { file, view } = props;
   // A page runs in a view of its own.
   const isPage = isHtmlName(file.name) && view.htmlMode === "run";
   useSearched(preview.status === "loading" && !isPage ? "coming" : undefined);
@@ -172,8 +169,7 @@ function Waiting({
         awaits={isPage ? "browser" : undefined}
       />
     );
-  const { reason } = preview;
-  return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs, onRetry }} />;
+  return <UnsupportedPreview {...props} reason={preview.reason} />;
 }
 
 /** Letters of a page or of prose; more can be read as it was written. */
@@ -181,17 +177,13 @@ const MOST_DRAWN = 5 * 1024 * 1024;
 
 function LoadedText({
   text,
-  file,
   view: { htmlMode, showSource, wrapLines, refreshNonce },
   workspaceId,
   standaloneWindow,
   onEscape,
-  onOpenDefaultApp,
-  onSaveAs,
-  onRetry,
+  ...props
 }: TextArtifactPreviewProps & { readonly text: TextReader }) {
-  const { name } = file;
-  const exits = { file, onOpenDefaultApp, onSaveAs, onRetry };
+  const { name } = props.file;
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const openImage = useOpenAttachment();
   const markdown = useMemo(() => text.whole(), [text]);
@@ -200,7 +192,7 @@ function LoadedText({
   const table = useDelimitedTable(text, delimited && delimiterOf(delimited, text));
   const code = { label: name, text, wrapLines };
   if (isHtmlName(name)) {
-    if (!isDrawn && htmlMode === "run") return <UnsupportedPreview {...exits} reason="too_large" />;
+    if (!isDrawn && htmlMode === "run") return <UnsupportedPreview {...props} reason="too_large" />;
     return (
       <>
         {isDrawn && (
@@ -311,7 +303,7 @@ function MarkdownFile({ label, markdown: written, ...actions }: MarkdownFileProp
 }
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
-  const { file, view, onTextLoaded, onOpenDefaultApp, onSaveAs, onRetry } = props;
+  const { file, view, onTextLoaded } = props;
   const { showSource: enabled } = view;
   // One of the web has been shown by then.
   const preview = useTextPreview(pictureAddress(file.url) ?? file.url, {
@@ -319,8 +311,7 @@ export function SvgArtifactPreview(props: TextPreviewProps) {
     showsStart: true,
     onText: onTextLoaded,
   });
-  if (!view.showSource)
-    return <MediaPreview kind="image" {...{ file, onOpenDefaultApp, onSaveAs, onRetry }} />;
+  if (!view.showSource) return <MediaPreview {...props} kind="image" />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
   return (
     <CodeViewer label={file.name} text={preview.text} language="xml" wrapLines={view.wrapLines} />
