@@ -1,7 +1,7 @@
 import { ContextMenu as ContextKit } from "@base-ui/react/context-menu";
 import { Menu as Kit } from "@base-ui/react/menu";
 import { Check } from "lucide-react";
-import type { ComponentProps } from "react";
+import type { ComponentProps, PropsWithChildren } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 import { floating } from "./floating.ts";
 import { usePortalPlace } from "./portal-place.ts";
@@ -47,24 +47,18 @@ export function DropdownMenuContent({
 }
 
 export function ContextMenuContent({
-  side = "right",
-  align = "start",
-  sideOffset = 0,
-  alignOffset = 4,
   className,
   ...props
-}: KitProps<typeof ContextKit.Popup> & Placement) {
-  const place = usePortalPlace();
+}: ComponentProps<typeof DropdownMenuContent>) {
   return (
-    <ContextKit.Portal {...place}>
-      <ContextKit.Positioner className="isolate z-50" {...{ side, align, sideOffset, alignOffset }}>
-        <ContextKit.Popup
-          data-slot="context-menu-content"
-          className={mergeClassNames(popup, className)}
-          {...props}
-        />
-      </ContextKit.Positioner>
-    </ContextKit.Portal>
+    <DropdownMenuContent
+      data-slot="context-menu-content"
+      side="right"
+      sideOffset={0}
+      alignOffset={4}
+      className={mergeClassNames("w-auto min-w-36", className)}
+      {...props}
+    />
   );
 }
 
@@ -127,30 +121,19 @@ export function DropdownMenuRadioItem({
   );
 }
 
-export function DropdownMenuLabel({ className, ...props }: KitProps<typeof Kit.GroupLabel>) {
-  return (
-    <Kit.GroupLabel
-      className={mergeClassNames("px-2 py-1.5 text-muted-foreground text-xs", className)}
-      {...props}
-    />
-  );
+export function DropdownMenuLabel(props: KitProps<typeof Kit.GroupLabel>) {
+  return <Kit.GroupLabel className="px-2 py-1.5 text-muted-foreground text-xs" {...props} />;
 }
 
-export function DropdownMenuSeparator({ className, ...props }: ComponentProps<"hr">) {
-  return <hr className={mergeClassNames("-mx-1 my-1", className)} {...props} />;
+export function DropdownMenuSeparator() {
+  return <hr className="-mx-1 my-1" />;
 }
 
 export const ContextMenuSeparator = DropdownMenuSeparator;
 
-export function DropdownMenuShortcut({ className, ...props }: ComponentProps<"span">) {
+export function DropdownMenuShortcut({ children }: PropsWithChildren) {
   return (
-    <span
-      className={mergeClassNames(
-        "ml-auto pl-4 text-faint-foreground text-xs tracking-wide",
-        className,
-      )}
-      {...props}
-    />
+    <span className="ml-auto pl-4 text-faint-foreground text-xs tracking-wide">{children}</span>
   );
 }
 

@@ -39,19 +39,6 @@ export interface EmojiCategory {
   readonly emojis: readonly EmojiEntry[];
 }
 
-/** Group 2 holds parts of other emoji, which nobody picks. */
-const categoryOfGroup: Readonly<Record<number, EmojiCategoryId>> = {
-  0: "smileys",
-  1: "people",
-  3: "animals",
-  4: "food",
-  5: "travel",
-  6: "activities",
-  7: "objects",
-  8: "symbols",
-  9: "flags",
-};
-
 type Words = Pick<EmojiRecord, "hexcode" | "label" | "tags">;
 
 /** The short names of each emoji, by its code. */
@@ -84,12 +71,11 @@ function mergeEmojiData(
     const tags = linesOf(records.flatMap((one) => one.tags ?? []));
     return { emoji: plainForm(record.unicode), names, key: names + tags };
   };
-  return EMOJI_CATEGORIES.map((id) => ({
-    id,
-    emojis: sorted
-      .filter(({ group }) => group !== undefined && categoryOfGroup[group] === id)
-      .map(entryOf),
-  }));
+  return EMOJI_CATEGORIES.map((id, at) => {
+    // Group 2 holds parts of other emoji, which nobody picks.
+    const wanted = at < 2 ? at : at + 1;
+    return { id, emojis: sorted.filter(({ group }) => group === wanted).map(entryOf) };
+  });
 }
 
 /** Many machines have no picture for the newest ones: they would see a box. */

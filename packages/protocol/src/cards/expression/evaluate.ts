@@ -3,14 +3,7 @@
 
 import { EXPRESSION_FUNCTIONS } from "./functions.ts";
 import { type ExpressionNode, parseExpressionCached } from "./parser.ts";
-import {
-  type ExpressionValue,
-  isUiTruthy,
-  toUiNumber,
-  toUiText,
-  type UiState,
-  type UiValue,
-} from "./values.ts";
+import { type ExpressionValue, isUiTruthy, toUiNumber, toUiText, type UiState } from "./values.ts";
 
 const EXPRESSION_STEP_BUDGET = 2000;
 
@@ -56,36 +49,27 @@ export function evaluateExpression(
   }
 }
 
-function combine(operator: string, left: ExpressionValue, right: ExpressionValue): UiValue {
+const OPERATORS: Readonly<Record<string, (a: number, b: number) => number | boolean>> = {
+  "+": (a, b) => a + b,
+  "-": (a, b) => a - b,
+  "*": (a, b) => a * b,
+  "/": (a, b) => a / b,
+  "%": (a, b) => a % b,
+  "^": (a, b) => a ** b,
+  "==": (a, b) => a === b,
+  "!=": (a, b) => a !== b,
+  "<": (a, b) => a < b,
+  "<=": (a, b) => a <= b,
+  ">": (a, b) => a > b,
+  ">=": (a, b) => a >= b,
+};
+
+function combine(operator: string, left: ExpressionValue, right: ExpressionValue): ExpressionValue {
   const hasText = typeof left === "string" || typeof right === "string";
-  const [a, b] = [toUiNumber(left), toUiNumber(right)];
-  const isEqual = () => (hasText ? toUiText(left) === toUiText(right) : a === b);
-  switch (operator) {
-    case "+":
-      return hasText ? toUiText(left) + toUiText(right) : a + b;
-    case "-":
-      return a - b;
-    case "*":
-      return a * b;
-    case "/":
-      return a / b;
-    case "%":
-      return a % b;
-    case "^":
-      return a ** b;
-    case "==":
-      return isEqual();
-    case "!=":
-      return !isEqual();
-    case "<":
-      return a < b;
-    case "<=":
-      return a <= b;
-    case ">":
-      return a > b;
-    default:
-      return a >= b;
-  }
+  if (hasText && operator === "+") return toUiText(left) + toUiText(right);
+  if (hasText && /^[=!]=$/.test(operator))
+    return (toUiText(left) === toUiText(right)) === (operator === "==");
+  return OPERATORS[operator]?.(toUiNumber(left), toUiNumber(right));
 }
 
 export function evaluateUiExpression(source: string, scope: UiState): ExpressionValue {
