@@ -30,6 +30,7 @@ import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
 import { GroupOutbox } from "./outbox-rows.tsx";
 import { AgentProgressRow } from "./progress-rows.tsx";
+import { reactTo } from "./row-frame.tsx";
 
 interface PendingAgentRowsProps {
   readonly pending: readonly PendingAgentWork[];
@@ -204,9 +205,8 @@ export function GroupMessageList({
   const actionsOf = useLatest((id: string): MessageActions | null => {
     const message = root?.id === id ? root : byId.get(id);
     if (!message || message.system_event) return null;
-    const { content: text, sender, reactions } = message;
+    const { content: text, sender } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
-    const { onToggleReaction } = rows;
     const senderName = clearName(unclearNames, sender);
     const { label, spoken } = rowLabel(senderName, contentsOf(message));
     return {
@@ -227,10 +227,7 @@ export function GroupMessageList({
       thread: onOpenThread && canOpenThread ? () => onOpenThread(message) : undefined,
       threadWindow:
         onOpenThreadWindow && canOpenThread ? () => onOpenThreadWindow(message) : undefined,
-      react:
-        reactions && onToggleReaction
-          ? (emoji, source) => onToggleReaction(id, emoji, source)
-          : undefined,
+      react: reactTo(message, rows),
     };
   });
   return (

@@ -35,7 +35,7 @@ import { useClockTime } from "./days.ts";
 import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
-import { MessageReactions, notQuoted, rowGap } from "./row-frame.tsx";
+import { MessageReactions, notQuoted, reactTo, rowGap } from "./row-frame.tsx";
 import { ThreadSummary } from "./thread-summary.tsx";
 
 const FOLDED_ABOVE = 1200;
@@ -73,8 +73,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const name = sender.name || formerMember;
   const address = unclearNames.get(sender.id ?? "");
   const isTurnStart = flush || groupSenderKey(prev.sender) !== groupSenderKey(sender);
-  const { onToggleReaction } = rows;
-  const reacts = message.reactions && onToggleReaction;
+  const react = reactTo(message, rows);
   const canOpenThread = onOpenThread && !message.thread_root_id;
   const isAfterThread = onOpenThread && (prev?.reply_count ?? 0) > 0;
   const gap = flush
@@ -151,7 +150,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
       {keyBar}
       <MessageHoverRail
         size={onOpenThread ? "wide" : "narrow"}
-        spacerOnly={Boolean(keyBar) || (!onReplyMessage && !canOpenThread && !reacts)}
+        spacerOnly={Boolean(keyBar) || (!onReplyMessage && !canOpenThread && !react)}
       >
         {onReplyMessage && (
           <TooltipHint content={t("desktop.message.reply")} shortcut={shortcutText("messageReply")}>
@@ -180,12 +179,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </button>
           </TooltipHint>
         )}
-        {reacts && (
-          <ReactionAddButton
-            keys="+"
-            onPick={(emoji, source) => onToggleReaction(message.id, emoji, source)}
-          />
-        )}
+        {react && <ReactionAddButton keys="+" onPick={react} />}
       </MessageHoverRail>
     </div>
   );

@@ -4,7 +4,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyMessageButton } from "../blocks/copy-message.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
-import { ReactionAddButton } from "../reactions/reaction-button.tsx";
+import { ReactionAddButton, type ReactionSource } from "../reactions/reaction-button.tsx";
 import { ReactionChips } from "../reactions/reaction-chips.tsx";
 import { hoverBar } from "../timeline/hover-rail.tsx";
 
@@ -29,6 +29,15 @@ export function rowGap(
   return gaps[gap];
 }
 
+/** Puts a reaction to the message, or takes it back; undefined where nobody reacts. */
+export function reactTo(
+  { id, reactions }: Pick<ChatMessage, "id" | "reactions">,
+  { onToggleReaction }: Pick<MessageRowCallbacks, "onToggleReaction">,
+) {
+  if (!reactions || !onToggleReaction) return undefined;
+  return (emoji: string, source: ReactionSource) => onToggleReaction(id, emoji, source);
+}
+
 interface RowHoverActionsProps {
   readonly message: Pick<ChatMessage, "id" | "reactions">;
   readonly rows: MessageRowCallbacks;
@@ -45,18 +54,12 @@ export function RowHoverActions({
   children,
 }: RowHoverActionsProps) {
   if (keyBar) return keyBar;
-  const { onToggleReaction } = rows;
-  const reactable = message.reactions && onToggleReaction;
-  if (!reactable && !children) return null;
+  const react = reactTo(message, rows);
+  if (!react && !children) return null;
   return (
     <div className={mergeClassNames(hoverBar, className)}>
       {children}
-      {reactable && (
-        <ReactionAddButton
-          keys="+"
-          onPick={(emoji, source) => onToggleReaction(message.id, emoji, source)}
-        />
-      )}
+      {react && <ReactionAddButton keys="+" onPick={react} />}
     </div>
   );
 }
@@ -84,15 +87,12 @@ interface MessageReactionsProps {
 }
 
 export function MessageReactions({ message, rows, align = "start" }: MessageReactionsProps) {
-  const { viewerUserId, onToggleReaction } = rows;
   return (
     <ReactionChips
       reactions={message.reactions}
-      viewerUserId={viewerUserId}
+      viewerUserId={rows.viewerUserId}
       align={align}
-      onToggleReaction={
-        onToggleReaction && ((emoji, source) => onToggleReaction(message.id, emoji, source))
-      }
+      onToggleReaction={reactTo(message, rows)}
     />
   );
 }

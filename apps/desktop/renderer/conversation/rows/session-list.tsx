@@ -18,6 +18,7 @@ import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeli
 import { isNewDay, useClockTime, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel, useSessionContents } from "./message-label.ts";
+import { reactTo } from "./row-frame.tsx";
 import {
   AgentMessageRow,
   OwnMessageRow,
@@ -101,7 +102,6 @@ export function SessionMessageList({
     if (!message || message.author === "system") return null;
     const text = messageToMarkdown(message);
     const name = message.authorName === "You" ? null : message.authorName;
-    const { onToggleReaction } = rows;
     const { label, spoken } = rowLabel(name, contentsOf(message));
     const cards = message.blocks.flatMap((block) =>
       block.type === "notice" && isCardNotice(block) ? wordsOfCard(cardIdOf(block)) : [],
@@ -122,10 +122,7 @@ export function SessionMessageList({
                 senderName: name,
               })
           : undefined,
-      react:
-        message.reactions && onToggleReaction
-          ? (emoji, source) => onToggleReaction(id, emoji, source)
-          : undefined,
+      react: reactTo(message, rows),
     };
   };
   return (
