@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
+import { useLatest } from "../data/latest.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { useToast } from "./toast.tsx";
 
@@ -31,16 +32,15 @@ export function useCopied(): {
     const timer = setTimeout(() => setCopiedAt(0), SHOWN_MS);
     return () => clearTimeout(timer);
   }, [copiedAt]);
-  const copy = useCallback(
-    async (what: Copyable, refused = t("desktop.preview.copy_failed")) => {
+  const copy = useLatest(
+    async (what: Copyable, refused: string = t("desktop.preview.copy_failed")) => {
       const done = await write(what).catch(() => false);
       setCopiedAt(done ? performance.now() : 0);
       if (!done) error(refused);
       return done;
     },
-    [t, error],
   );
-  const clear = useCallback(() => setCopiedAt(0), []);
+  const clear = useLatest(() => setCopiedAt(0));
   return { copied: copiedAt > 0, copy, clear };
 }
 

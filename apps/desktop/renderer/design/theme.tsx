@@ -4,13 +4,13 @@
 import {
   createContext,
   type ReactNode,
-  useCallback,
   useContext,
   useLayoutEffect,
-  useMemo,
   useState,
   useSyncExternalStore,
 } from "react";
+import { useLatest } from "../data/latest.ts";
+import { useSame } from "../data/merge.ts";
 
 export type Theme = "light" | "dark" | "system";
 type ResolvedTheme = "light" | "dark";
@@ -66,17 +66,11 @@ export function ThemeProvider({
   }, [resolvedTheme, syncDocument]);
 
   const isControlled = given !== undefined;
-  const setTheme = useCallback(
-    (next: Theme) => {
-      if (!isControlled) setOwn(next);
-      onThemeChange?.(next);
-    },
-    [isControlled, onThemeChange],
-  );
-  const value = useMemo(
-    () => ({ theme, resolvedTheme, setTheme }),
-    [theme, resolvedTheme, setTheme],
-  );
+  const setTheme = useLatest((next: Theme) => {
+    if (!isControlled) setOwn(next);
+    onThemeChange?.(next);
+  });
+  const value = useSame({ theme, resolvedTheme, setTheme });
   return <ThemeContext value={value}>{children}</ThemeContext>;
 }
 

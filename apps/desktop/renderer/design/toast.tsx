@@ -2,7 +2,6 @@ import { Check, CircleAlert, Info, X } from "lucide-react";
 import {
   createContext,
   type ReactNode,
-  useCallback,
   useContext,
   useEffect,
   useMemo,
@@ -10,6 +9,8 @@ import {
   useState,
 } from "react";
 import { type FailureNotice, FailureNoticeProvider } from "../data/failures.ts";
+import { useLatest } from "../data/latest.ts";
+import { useSame } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
@@ -46,43 +47,31 @@ const ToastContext = createContext<ToastValue>({
 
 export function ToastProvider({ children }: { readonly children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly Toast[]>([]);
-  const dismissToast = useCallback(
-    (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id)),
-    [],
+  const dismissToast = useLatest((id: string) =>
+    setToasts((shown) => shown.filter((toast) => toast.id !== id)),
   );
   const isHeld = useRef(false);
   const overdue = useRef(new Set<string>());
-  const hold = useCallback(
-    (held: boolean) => {
-      isHeld.current = held;
-      if (held) return;
-      for (const id of overdue.current) dismissToast(id);
-      overdue.current.clear();
-    },
-    [dismissToast],
-  );
-  const pushToast = useCallback(
-    (toast: ToastRequest) => {
-      const id = `toast-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`;
-      // The same message again is shown once, for longer.
-      const isOther = ({ title, description }: Toast) =>
-        title !== toast.title || description !== toast.description;
-      setToasts((shown) => [...shown.filter(isOther).slice(1 - MOST), { ...toast, id }]);
-      const end = () => (isHeld.current ? overdue.current.add(id) : dismissToast(id));
-      setTimeout(end, toast.tone === "danger" ? FAILURE_SHOWN_MS : SHOWN_MS);
-      return id;
-    },
-    [dismissToast],
-  );
-  const value = useMemo(
-    () => ({ toasts, pushToast, dismissToast, hold }),
-    [toasts, pushToast, dismissToast, hold],
-  );
-  const tellFailure = useCallback(
-    ({ failed, reason }: FailureNotice) =>
-      void pushToast({ title: failed, tone: "danger", ...(reason && { description: reason }) }),
-    [pushToast],
-  );
+  const hold = useLatest((held: boolean) => {
+    isHeld.current = held;
+    if (held) return;
+    for (const id of overdue.current) dismissToast(id);
+    overdue.current.clear();
+  });
+  const pushToast = useLatest((toast: ToastRequest) => {
+    const id = `toast-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`;
+    // The same message again is shown once, for longer.
+    const isOther = ({ title, description }: Toast) =>
+      title !== toast.title || description !== toast.description;
+    setToasts((shown) => [...shown.filter(isOther).slice(1 - MOST), { ...toast, id }]);
+    const end = () => (isHeld.current ? overdue.current.add(id) : dismissToast(id));
+    setTimeout(end, toast.tone === "danger" ? FAILURE_SHOWN_MS : SHOWN_MS);
+    return id;
+  });
+  const value = useSame({ toasts, pushToast, dismissToast, hold });
+  const tellFailure = useLatest(({ failed, reason }: FailureNotice) => {
+    pushToast({ title: failed, tone: "danger", ...(reason && { description: reason }) });
+  });
   return (
     <ToastContext value={value}>
       <FailureNoticeProvider value={tellFailure}>{children}</FailureNoticeProvider>

@@ -2,7 +2,8 @@
 
 import { Toggle as KitToggle } from "@base-ui/react/toggle";
 import { ToggleGroup as Kit } from "@base-ui/react/toggle-group";
-import { createContext, type FocusEvent, useContext, useMemo } from "react";
+import { createContext, type FocusEvent, useContext } from "react";
+import { useSame } from "../data/merge.ts";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 
 const sizes = {
@@ -51,10 +52,7 @@ export function ToggleGroup({
   children,
   ...props
 }: Omit<KitProps<typeof Kit>, "style"> & Partial<GroupLook>) {
-  const look = useMemo(
-    () => ({ variant, size, spacing, orientation }),
-    [variant, size, spacing, orientation],
-  );
+  const look = useSame({ variant, size, spacing, orientation });
   return (
     <Kit
       // One stop for Tab. Screen readers leave the arrow keys to a toolbar, and not to a group.

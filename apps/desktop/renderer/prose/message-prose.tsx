@@ -23,6 +23,7 @@ import {
   type WheelEvent,
 } from "react";
 import type { Components, ControlsConfig } from "streamdown";
+import { useSame } from "../data/merge.ts";
 import { mergeClassNames } from "../design/class-names.ts";
 import { copyWithMarks } from "./copied-text.ts";
 import { DrawnMarkdown } from "./drawn-markdown.tsx";
@@ -36,11 +37,7 @@ import { useNearView } from "./near-view.ts";
 import { Note, NoteContext, NoteMark } from "./notes.tsx";
 import { NumberedList } from "./numbered-list.tsx";
 import { formulaTag, noteTag, partInHtml } from "./part-elements.ts";
-import {
-  type MessageProseActions,
-  MessageProseContext,
-  type MessageProseScope,
-} from "./prose-context.ts";
+import { type MessageProseActions, MessageProseContext } from "./prose-context.ts";
 import { useProseTexts } from "./prose-texts.ts";
 import { TableHeading } from "./table-heading.tsx";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
@@ -120,8 +117,9 @@ export const MessageProse = memo(function MessageProse({
     const lines = stretches.flat().reduce((sum, passage) => sum + passage.lines, 0);
     return Math.min(1, MOST_LINES / lines);
   }, [stretches]);
+  const scope = useSame({ ...actions, entities: mentions });
   return (
-    <MessageProseContext value={useScope(actions, mentions)}>
+    <MessageProseContext value={scope}>
       <NoteContext value={noteNumbers}>
         {/* biome-ignore lint/a11y: a shortcut to the diagram's own full-screen button, which has the keyboard */}
         <div
@@ -335,30 +333,6 @@ const mentionsWithin = (mentions: readonly MentionRange[], { start, text }: Pros
       true,
     ),
   );
-
-/** The same record as long as what it holds is the same. */
-function useScope(
-  {
-    currentWorkspaceId,
-    onNavigateLink,
-    onOpenImage,
-    personProfile,
-    agentProfile,
-  }: MessageProseActions,
-  entities: readonly MentionRange[],
-): MessageProseScope {
-  return useMemo(
-    () => ({
-      currentWorkspaceId,
-      onNavigateLink,
-      onOpenImage,
-      personProfile,
-      agentProfile,
-      entities,
-    }),
-    [currentWorkspaceId, onNavigateLink, onOpenImage, personProfile, agentProfile, entities],
-  );
-}
 
 const keyOf = (mentions: readonly MentionRange[]) =>
   mentions.map(({ index, start, end }) => [index, start, end].join(":")).join();

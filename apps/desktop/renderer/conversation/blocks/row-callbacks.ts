@@ -3,11 +3,12 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { useMemo } from "react";
+import { useCallback, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostComputerId } from "../../data/host-status.ts";
 import { useLatest } from "../../data/latest.ts";
+import { useSame } from "../../data/merge.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
@@ -95,48 +96,30 @@ export function useMessageRowProps(
   const retry = useLatest((localId: string) => void retryOutbox({ workspaceId, localId }));
   const discard = useLatest((localId: string) => void deleteOutbox({ workspaceId, localId }));
 
-  const rows = useMemo(
-    (): MessageRowCallbacks => ({
-      viewerUserId,
-      currentWorkspaceId: workspaceId,
-      convStreamId,
-      onToggleReaction,
-      onOpenFile,
-      onDownloadFile,
-      onRevealLocalFile,
-      localMachineComputerId,
-      onNavigateLink: openLink,
-      onJumpToMessage,
-      lookupAgent: (id, name) =>
-        agents.get(id || agentId || "") ??
-        (name ? ([...agents.values()].find((agent) => agent.name === name) ?? null) : null),
-      onMessageAgent: standaloneWindow || isSession ? undefined : onMessageAgent,
-      onOpenAgentProfile: standaloneWindow ? undefined : onOpenAgentProfile,
-      people,
-      onTopUp,
-      cardSrc: inAppCardUrl(convStreamId),
-      copyShortcut: shortcutText("messageCopy"),
-    }),
-    [
-      viewerUserId,
-      workspaceId,
-      agents,
-      agentId,
-      standaloneWindow,
-      isSession,
-      openLink,
-      onToggleReaction,
-      onOpenFile,
-      onDownloadFile,
-      onRevealLocalFile,
-      localMachineComputerId,
-      onJumpToMessage,
-      onMessageAgent,
-      onOpenAgentProfile,
-      people,
-      onTopUp,
-      convStreamId,
-    ],
+  const lookupAgent = useCallback(
+    (id?: string | null, name?: string | null) =>
+      agents.get(id || agentId || "") ??
+      (name ? ([...agents.values()].find((agent) => agent.name === name) ?? null) : null),
+    [agents, agentId],
   );
+  const rows = useSame<MessageRowCallbacks>({
+    viewerUserId,
+    currentWorkspaceId: workspaceId,
+    convStreamId,
+    onToggleReaction,
+    onOpenFile,
+    onDownloadFile,
+    onRevealLocalFile,
+    localMachineComputerId,
+    onNavigateLink: openLink,
+    onJumpToMessage,
+    lookupAgent,
+    onMessageAgent: standaloneWindow || isSession ? undefined : onMessageAgent,
+    onOpenAgentProfile: standaloneWindow ? undefined : onOpenAgentProfile,
+    people,
+    onTopUp,
+    cardSrc: useMemo(() => inAppCardUrl(convStreamId), [convStreamId]),
+    copyShortcut: shortcutText("messageCopy"),
+  });
   return { rows, retry, discard };
 }

@@ -1,7 +1,7 @@
 // The language that speech is recognised in: the user's choice, the same in every
 // composer of every window, or one that fits the language of the interface.
 
-import { useCallback, useSyncExternalStore } from "react";
+import { useSyncExternalStore } from "react";
 import { readStored, writeStored } from "../../data/stored.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -38,13 +38,10 @@ export function useSpeechLanguage(): readonly [
   const userId = useWorkspaceIdentity()?.user_id;
   const key = userId && `orvane.speech.language:${userId}`;
   const stored = useSyncExternalStore(onLanguageChange, () => (key ? readStored(key) : null));
-  const choose = useCallback(
-    (language: SpeechLanguage) => {
-      if (!key) return;
-      writeStored(key, language);
-      dispatchEvent(new Event(CHANGED));
-    },
-    [key],
-  );
+  const choose = (language: SpeechLanguage) => {
+    if (!key) return;
+    writeStored(key, language);
+    dispatchEvent(new Event(CHANGED));
+  };
   return [isSpeechLanguage(stored) ? stored : speechLanguageForLocale(locale), choose];
 }

@@ -3,7 +3,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { SpokenDraft } from "@orvane/protocol/records/speech";
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreEvents } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
@@ -92,12 +92,9 @@ export function useVoiceInput({
     if (next !== convStreamId) recorder.stop();
   });
 
-  const setLanguage = useCallback(
-    (chosen: SpeechLanguage) => {
-      if (recorder.state.phase === "idle") storeLanguage(chosen);
-    },
-    [recorder, storeLanguage],
-  );
+  const setLanguage = (chosen: SpeechLanguage) => {
+    if (recorder.state.phase === "idle") storeLanguage(chosen);
+  };
   const longestSec = capabilities ? Math.round(longestRecordingMs(capabilities) / 1000) : 60;
   return {
     recorder,

@@ -2,9 +2,9 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { useMemo } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
+import { useSame } from "../../data/merge.ts";
 import {
   type Peer,
   resolveDirectConversation,
@@ -93,23 +93,12 @@ export function usePersonActions(
   const onOpenPersonProfile = useLatest((userId: string) =>
     goTo({ page: { kind: "person-detail", userId } }),
   );
-  return useMemo(
-    () => ({
-      viewerUserId,
-      lookupPerson,
-      loadPersonProfile,
-      onMessagePerson,
-      onOpenPersonProfile: standaloneWindow ? undefined : onOpenPersonProfile,
-      hideDirectMessageAction,
-    }),
-    [
-      viewerUserId,
-      standaloneWindow,
-      hideDirectMessageAction,
-      lookupPerson,
-      loadPersonProfile,
-      onMessagePerson,
-      onOpenPersonProfile,
-    ],
-  );
+  return useSame({
+    viewerUserId,
+    lookupPerson,
+    loadPersonProfile,
+    onMessagePerson,
+    onOpenPersonProfile: standaloneWindow ? undefined : onOpenPersonProfile,
+    hideDirectMessageAction,
+  });
 }
