@@ -1,11 +1,9 @@
 // What was said so far, and the answer on its way.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { type RefObject, useMemo } from "react";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
-import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { SessionMessageList } from "../rows/session-list.tsx";
 import { StarterPrompts } from "./agent-intro.tsx";
 import { type Arriving, type Chat, continuesLast, isUnanswered } from "./agent-pane-state.ts";
@@ -63,7 +61,7 @@ export function ChatMessages({
               busy={chat.busy}
               avatar={profile?.avatar ?? agent?.avatar}
               continues={continuesLast(chat)}
-              agentProfile={profile ?? (agent && unlisted(agent))}
+              agentProfile={profile ?? (agent && { ...agent, runtime_kind: "cloud" })}
             />
             {isUnanswered(chat) && (
               <div className="w-full max-w-lg py-4 pl-11">
@@ -99,19 +97,4 @@ function useArrivingMessage(
         : undefined,
     [arriving, authorId],
   );
-}
-
-/** An agent that the workspace doesn't list, as far as the conversation knows it. */
-function unlisted({ id, name, avatar }: SessionMeta["agent"]): WorkspaceAgent {
-  return {
-    id,
-    name,
-    avatar,
-    summary: "",
-    runtime_kind: "cloud",
-    model_id: null,
-    computer_id: null,
-    archived: false,
-    can_talk: true,
-  };
 }

@@ -3,8 +3,7 @@
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ScreenAction, StreamingPreview } from "@orvane/protocol/records/messages";
 import { Square } from "lucide-react";
-import { type ReactNode, type RefObject, useEffect, useState } from "react";
-import type { WorkspaceAgent } from "../../data/workspace.ts";
+import { type ComponentProps, type RefObject, useEffect, useState } from "react";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -23,7 +22,7 @@ export interface AgentLook {
   readonly avatar?: AvatarValue | null | undefined;
   /** The row above has the agent's face already. */
   readonly continues?: boolean;
-  readonly agentProfile?: WorkspaceAgent | undefined;
+  readonly agentProfile?: ComponentProps<typeof AgentPopover>["agent"] | undefined;
   readonly onMessageAgent?: ((agentId: string) => void) | undefined;
   readonly onOpenAgentProfile?: ((agentId: string) => void) | undefined;
 }
@@ -33,24 +32,16 @@ function AgentColumn({
   avatar,
   continues,
   agentProfile,
-  busy = false,
   ...actions
-}: AgentLook & { readonly name: string; readonly busy?: boolean }) {
-  const face = <AgentAvatar name={name} avatar={avatar} size="sm" busy={busy} alone />;
-  let shown: ReactNode = null;
-  if (!continues) {
-    const trigger = (
-      <button type="button" aria-label={name}>
-        {face}
-      </button>
-    );
-    shown = agentProfile ? (
-      <AgentPopover agent={agentProfile} trigger={trigger} {...actions} />
-    ) : (
-      face
-    );
-  }
-  return <div className="w-8 shrink-0">{shown}</div>;
+}: AgentLook & { readonly name: string }) {
+  const face = <AgentAvatar name={name} avatar={avatar} size="sm" busy alone />;
+  const trigger = (
+    <button type="button" aria-label={name}>
+      {face}
+    </button>
+  );
+  const card = agentProfile && <AgentPopover agent={agentProfile} trigger={trigger} {...actions} />;
+  return <div className="w-8 shrink-0">{!continues && (card ?? face)}</div>;
 }
 
 function TypingDots() {
@@ -135,7 +126,7 @@ export function AgentProgressRow({
         rowGap(group ? "group-turn" : look.continues ? "turn-part" : "dm-turn"),
       )}
     >
-      <AgentColumn name={agentName} busy {...look} />
+      <AgentColumn name={agentName} {...look} />
       <div className="min-w-0 grow text-muted-foreground text-ui">
         <div className="flex h-8 items-center gap-2.5">
           <TypingDots />
