@@ -6,9 +6,6 @@ export function dispatchInertBackdropClick(): void {
   const backdrop = document.querySelector("[data-base-ui-inert]");
   if (!backdrop) return;
   const options = { bubbles: true, cancelable: true };
-  backdrop.dispatchEvent(new PointerEvent("pointerdown", options));
-  backdrop.dispatchEvent(new MouseEvent("mousedown", options));
-  backdrop.dispatchEvent(new PointerEvent("pointerup", options));
-  backdrop.dispatchEvent(new MouseEvent("mouseup", options));
-  backdrop.dispatchEvent(new MouseEvent("click", options));
+  for (const kind of ["pointerdown", "mousedown", "pointerup", "mouseup", "click"])
+    backdrop.dispatchEvent(new PointerEvent(kind, options));
 }

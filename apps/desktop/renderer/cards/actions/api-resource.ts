@@ -11,7 +11,7 @@ import {
 } from "@orvane/protocol/web-routes";
 import { useEffect, useState } from "react";
 import { useScopeKey } from "../../data/core-provider.tsx";
-import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
+import { type QueryResult, useApiQuery, useRefetchOnFocus } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 
 const RESOURCE_CACHE_LIMIT = 200;
@@ -53,11 +53,7 @@ export function useApiResource<Name extends ReadRouteName>(
   }, [key, current]);
   const data = current ?? (lastSeen.get(key) as Answer | undefined);
 
-  useEffect(() => {
-    const update = () => void refetch();
-    addEventListener("focus", update);
-    return () => removeEventListener("focus", update);
-  }, [refetch]);
+  useRefetchOnFocus([query]);
   const isPolling = !isError && poll?.(data) === true;
   useEffect(() => {
     if (!isPolling) return undefined;

@@ -30,12 +30,7 @@ export function VideoCard({ name, url, onOpen, className }: VideoCardProps) {
   const isWaiting = useLateMark(!poster && captured !== source, source);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each connection is another chance
   useEffect(() => {
-    if (knownVideoPoster(source)) return undefined;
-    let current = true;
-    void captureVideoPoster(source).then(() => current && setCaptured(source));
-    return () => {
-      current = false;
-    };
+    if (!knownVideoPoster(source)) void captureVideoPoster(source).then(() => setCaptured(source));
   }, [source, connections]);
   return (
     <button

@@ -4,6 +4,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { type RefObject, useMemo } from "react";
 import { UiSubmitProvider } from "../../cards/submit-provider.tsx";
+import { useSame } from "../../data/merge.ts";
 import { SessionMessageList } from "../rows/session-list.tsx";
 import { StarterPrompts } from "./agent-intro.tsx";
 import { type Arriving, type Chat, continuesLast, isUnanswered } from "./agent-pane-state.ts";
@@ -32,6 +33,8 @@ export function ChatMessages({
     () => (canWrite ? rows : { ...rows, onToggleReaction: undefined }),
     [rows, canWrite],
   );
+  // Each row is drawn again for another one.
+  const avatar = useSame(profile?.avatar ?? agent?.avatar ?? null);
   const arriving = useArrivingMessage(chat.arriving, agent?.id);
   const onTheirWay = <OutboxRows {...delivery} outbox={outbox} />;
   return (
@@ -48,7 +51,7 @@ export function ChatMessages({
         messages={chat.grouped}
         arriving={arriving}
         beforeArriving={outbox.length > 0 && onTheirWay}
-        avatar={profile?.avatar ?? agent?.avatar ?? null}
+        avatar={avatar}
         rows={shownRows}
         tail={
           <>
@@ -59,7 +62,7 @@ export function ChatMessages({
               rows={rows}
               agentName={chat.name}
               busy={chat.busy}
-              avatar={profile?.avatar ?? agent?.avatar}
+              avatar={avatar}
               continues={continuesLast(chat)}
               agentProfile={profile ?? (agent && { ...agent, runtime_kind: "cloud" })}
             />

@@ -53,14 +53,7 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
   const [active, setActive] = useState<string>("smileys");
   const grid = useRef<EmojiGridHandle>(null);
   useEffect(() => {
-    let mounted = true;
-    loadEmojiData().then(
-      (data) => mounted && setCategories(data),
-      () => undefined,
-    );
-    return () => {
-      mounted = false;
-    };
+    loadEmojiData().then(setCategories, () => undefined);
   }, []);
   const isSearching = query.trim() !== "";
   const sections = useMemo((): readonly EmojiSection[] => {

@@ -1,9 +1,10 @@
 // What the user sent and the service has not confirmed yet.
 
 import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
+import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
-import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import type { GroupMessage, OutboxAttachment, OutboxItem } from "@orvane/protocol/records/messages";
 import { CircleAlert, Reply } from "lucide-react";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
@@ -17,9 +18,19 @@ import { MessageProse } from "../../prose/message-prose.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
-import { outboxFile } from "./outbox-files.ts";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import { bubbleWidth, rowGap } from "./row-frame.tsx";
+
+function outboxFile(file: OutboxAttachment): AttachmentOpenRequest {
+  return {
+    url: file.url,
+    name: file.name,
+    mimeType: file.mime_type,
+    sizeBytes: file.size_bytes,
+    localPath: file.local_path ?? undefined,
+    computerId: file.computer_id ?? undefined,
+  };
+}
 
 interface OutboxProps {
   readonly outboxItem: OutboxItem;

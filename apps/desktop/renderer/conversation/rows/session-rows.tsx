@@ -5,7 +5,7 @@ import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { memo, type ReactElement, type ReactNode } from "react";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
-import { imageAvatar, sameAvatar } from "../../data/avatar-image.ts";
+import { imageAvatar } from "../../data/avatar-image.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -32,18 +32,6 @@ export interface SessionRowProps {
   /** Right below a day's or the system's line. */
   readonly flush: boolean;
   readonly keyBar?: ReactNode;
-}
-
-function hasSameProps<Props extends { readonly avatar?: AvatarValue | null }>(
-  before: Props,
-  after: Props,
-): boolean {
-  const names = Object.keys({ ...before, ...after }) as (keyof Props)[];
-  return names.every((name) =>
-    name === "avatar"
-      ? sameAvatar(before.avatar, after.avatar)
-      : Object.is(before[name], after[name]),
-  );
 }
 
 const blocksOf = new WeakMap<ChatMessage, readonly MessageBlock[]>();
@@ -155,7 +143,7 @@ export const AgentMessageRow = memo(function AgentMessageRow({
       </RowHoverActions>
     </div>
   );
-}, hasSameProps);
+});
 
 /** What a person wrote. The corners beside them point at them. */
 function Bubble({
