@@ -123,11 +123,11 @@ export class Application {
   async until(expression: string, window: TestWindow = 0, timeoutMs = 60_000): Promise<void> {
     const end = Date.now() + timeoutMs;
     const look = `(async (holds) => {
-      for (const latest = performance.now() + ${LOOK_MS}; performance.now() < latest; ) {
+      for (const latest = performance.now() + ${LOOK_MS}; ; ) {
         if (await holds().catch(() => false)) return true;
+        if (performance.now() > latest) return false;
         await new Promise((resolve) => setTimeout(resolve, 20));
       }
-      return false;
     })(async () => (${expression}))`;
     while (!(await this.evaluate(look, window).catch(() => false))) {
       if (Date.now() > end)
