@@ -33,6 +33,8 @@ export interface BrowserOptions {
   /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
   readonly foreseen?: readonly ForeseenWindow[];
+  /** Called as soon as its process runs. */
+  readonly begun?: () => void;
 }
 
 export interface Browser {
@@ -119,8 +121,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Else it leaves them among those of the person's own browser.
   const dumps = { BREAKPAD_DUMP_LOCATION: join(options.profileDir, "Crash Reports") };
   const env = { ...process.env, ...locale, ...language, ...dumps };
-  const start = (desktop?: Socket) =>
-    startProcess(options.executable, [...shared, ...own], env, desktop);
+  const start = (desktop?: Socket) => startProcess(options, [...shared, ...own], env, desktop);
   const desktop = options.headless ? undefined : await connectWindows();
   const child = await start(desktop).catch((error) => {
     // A browser that lives in a box of its own may not get what we hand it.
@@ -207,7 +208,7 @@ function placementOf({ url, x, y, width, height, isMaximized = false }: Foreseen
 const LEAVE_MS = 2000;
 
 async function startProcess(
-  executable: string,
+  { executable, begun }: BrowserOptions,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
   desktop: Socket | undefined,
@@ -217,6 +218,7 @@ async function startProcess(
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe", ...(desktop ? [desktop] : [])],
   });
   desktop?.destroy();
+  begun?.();
   const words = lastWords(child.stderr as Readable);
   const answer = await firstAnswer(child);
   if (answer === "speaks") return child;

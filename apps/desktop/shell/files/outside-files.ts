@@ -14,7 +14,7 @@ type Fetch = (request: HostRequest) => Promise<HostResponse>;
 const PATH = "/_media/outside/";
 const MOST_REDIRECTS = 5;
 /** Some hosts refuse whoever doesn't say what they are. */
-const headers = new Headers({ accept: "image/*,*/*;q=0.8", "user-agent": "Mozilla/5.0 (Orvane)" });
+const ownHeaders = { accept: "image/*,*/*;q=0.8", "user-agent": "Mozilla/5.0 (Orvane)" };
 
 export function isOutside(url: unknown): url is string {
   return typeof url === "string" && /^https?:/i.test(url) && !url.startsWith(`${APP_ORIGIN}/`);
@@ -22,6 +22,7 @@ export function isOutside(url: unknown): url is string {
 
 /** Every step is checked anew: a redirect may lead anywhere. */
 async function fetchOutside(url: string, fetch: Fetch): Promise<HostResponse> {
+  const headers = new Headers(ownHeaders);
   let address = url;
   for (let step = 0; step <= MOST_REDIRECTS; step += 1) {
     address = address.replace(/^http:/i, "https:");

@@ -34,7 +34,6 @@ import {
   readPageServer,
   removeDevEnvironment,
 } from "./identity.ts";
-import { joinDesktop } from "./join-desktop.ts";
 import { type JoinedPages, joinPages } from "./join-pages.ts";
 import { LongStart } from "./long-start.ts";
 import { openCore } from "./open-core.ts";
@@ -105,14 +104,17 @@ export async function startApplication(
     },
   });
   windowManager.foresee();
-  // With that, a Linux desktop learns the name and the picture of the windows to come.
-  deepLinks.register(app);
   const failStart = (error: unknown) => {
     const moment = installation?.isTried ? "trying" : "starting";
     return reportFatalStartupError(host, crashReports, identity.userDataDir, error, moment);
   };
   // The browser starts, and the main window loads its page, while the core opens its store.
   const ready = app.whenReady().catch(failStart);
+  // Whatever takes a moment comes once its process runs.
+  await app.whenBegun();
+  // With that, a Linux desktop learns the name and the picture of the windows to come.
+  deepLinks.register(app);
+  const { joinDesktop } = await import("./join-desktop.ts");
   const events = new DomainEvents();
   const endRunning = (error: unknown) =>
     void reportFatalStartupError(host, crashReports, identity.userDataDir, error, "running");
