@@ -17,7 +17,7 @@ import type { PageAnswer, PageRequest } from "../browser-pages/page-server.ts";
 import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
 import type { CoreBase } from "../core-base.ts";
-import { optionalText, text } from "../input.ts";
+import { text } from "../input.ts";
 import type { Services } from "../visited-services/services.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
 import { connectTexts } from "./texts.ts";
@@ -41,15 +41,13 @@ export const openConnectPage: LastingCommand<"connectors.openPage", PageNeeds> =
 ) => {
   const own = core.services?.find(accountKey)?.row.origin;
   const isOurs = args.origin === new URL(ACCOUNT_ORIGIN).origin || args.origin === own;
-  if (isOurs) {
-    const [connector, request] = [optionalText(args, "connector"), optionalText(args, "request")];
+  if (isOurs)
     await core.connectPages.open({
       accountKey,
       workspaceId: text(args, "workspaceId"),
-      ...(connector && { connector }),
-      ...(request && { request }),
+      connector: args.connector || undefined,
+      request: args.request || undefined,
     });
-  }
   return { is_ours: isOurs };
 };
 
@@ -112,14 +110,12 @@ export class ConnectPages {
     form: URLSearchParams,
   ): Promise<PageAnswer> {
     const [typed, account] = [form.get("address"), form.get("account")];
-    const connector = form.get("server") ?? visit.connector;
-    const { request } = visit;
-    const picked = { ...(connector && { connector }), ...(request && { request }) };
+    const picked = { connector: form.get("server") ?? visit.connector, request: visit.request };
     const begun = await this.#ask(visit, "POST /api/app/connection", {
       body: {
         ...picked,
-        ...(typed !== null && { address: typed }),
-        ...(account !== null && { account }),
+        address: typed ?? undefined,
+        account: account ?? undefined,
         name: form.get("name") ?? "",
         port: Number(address.port),
       },
@@ -142,15 +138,14 @@ export class ConnectPages {
     const visit = this.#leaving.get(state);
     this.#leaving.delete(state);
     if (!visit) return this.#expired();
-    const { request } = visit;
     const error = answer.get("error");
     const finished = await this.#ask(visit, "POST /api/app/connection/finish", {
       body: {
         state,
         code: answer.get("code") ?? "",
         issuers: answer.getAll("iss"),
-        ...(error && { error }),
-        ...(request && { request }),
+        error: error || undefined,
+        request: visit.request,
       },
     });
     if (error) return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
@@ -169,8 +164,9 @@ export class ConnectPages {
     failed?: { readonly typed: string | null },
   ): Promise<PageAnswer> {
     const { connector, request } = visit;
-    const query = { ...(connector && { connector }), ...(request && { request }) };
-    const offer = await this.#ask(visit, "GET /api/app/connection", { query });
+    const offer = await this.#ask(visit, "GET /api/app/connection", {
+      query: { connector, request },
+    });
     if (!offer.ok) return this.#end("failed_title", wordsFor(offer.error));
     const first = connector === OWN_SERVER ? "" : undefined;
     const typed = failed ? (failed.typed ?? offer.data.server?.url) : first;

@@ -219,16 +219,6 @@ export class StagedFiles {
     this.#store.run("DELETE FROM staged_files WHERE message_id = ?", messageId);
   }
 
-  /** A conversation or a workspace of a service is gone. */
-  dropAbout(accountKey: string, placeId: string): void {
-    this.#store.run(
-      "DELETE FROM staged_files WHERE account_key = ? AND (workspace_id = ? OR instr(stream_id, ?))",
-      accountKey,
-      placeId,
-      placeId,
-    );
-  }
-
   /** Ends once it is known whether the file is to be had by now. */
   async retry(accountKey: string, key: string): Promise<void> {
     const file = this.#find(accountKey, key) ?? notFound("The file");

@@ -61,20 +61,12 @@ function wholeNote(locale: string, path: string, note: LendingNote | undefined):
 
 type Field = "service" | "address" | "key";
 
+const aboutAddress: readonly LendingNote[] = ["no_address", "insecure", "unreachable", "empty"];
+
 function fieldOf(note: LendingNote, service: string): Field | undefined {
-  switch (note) {
-    case "no_service":
-      return "service";
-    case "refused_key":
-      return "key";
-    case "no_address":
-    case "insecure":
-    case "unreachable":
-    case "empty":
-      return service === OWN ? "address" : "service";
-    default:
-      return undefined;
-  }
+  if (note === "refused_key") return "key";
+  if (aboutAddress.includes(note) && service === OWN) return "address";
+  return note === "no_service" || aboutAddress.includes(note) ? "service" : undefined;
 }
 
 function lendingForm(

@@ -1,18 +1,11 @@
 // The activity feed. Reading all of it leaves unread what came after it was shown.
 
-import type { ActivityFeed, ActivityFilter } from "@orvane/protocol/records/activity";
+import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import { latestActivity, unreadRelated } from "../conversation/latest-activity.ts";
 import { markRead, unreadConversations } from "../conversation/read-marks.ts";
-import { type Given, optionalText, wholeNumber } from "../input.ts";
+import { wholeNumber } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
-
-type Asked = Given<{ readonly filter: ActivityFilter }>;
-
-function filterOf(asked: Asked): ActivityFilter {
-  const name = optionalText(asked, "filter");
-  return name === "unread" || name === "related" ? name : "all";
-}
 
 function readerOf({ call, workspaceId }: WebRequest) {
   requireRole(call.store, workspaceId, call.account.id);
@@ -21,7 +14,7 @@ function readerOf({ call, workspaceId }: WebRequest) {
 
 export const activityRoutes = {
   "GET /api/app/activity": (request): ActivityFeed => ({
-    entries: latestActivity(request.call.store, readerOf(request), filterOf(request.query)),
+    entries: latestActivity(request.call.store, readerOf(request), request.query.filter ?? "all"),
     snapshot: request.call.store.value<number>("SELECT coalesce(max(seq), 0) FROM messages") ?? 0,
   }),
   "POST /api/app/activity/read": (request) => {
@@ -31,7 +24,7 @@ export const activityRoutes = {
     const upTo = wholeNumber(body, "snapshot") ?? 0;
     // The feed ends somewhere. What is unread behind its end is part of all of it, too.
     const unread =
-      filterOf(body) === "related"
+      body.filter === "related"
         ? unreadRelated(store, reader)
         : unreadConversations(store, reader.accountId, reader.workspaceId);
     for (const id of unread) markRead(store, reader.accountId, id, changes, upTo);

@@ -147,17 +147,13 @@ export const groupRoutes = {
   "PATCH /api/app/groups/{id}": (request) => {
     const group = groupToChange(request);
     const { body, call } = request;
-    const choice = (name: "visibility" | "reply_mode", allowed: RegExp, current: string) => {
-      const wanted = optionalText(body, name);
-      return wanted !== null && allowed.test(wanted) ? wanted : current;
-    };
     call.store.run(
       `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
        WHERE id = ?`,
       optionalName(body, "name", LONGEST_GROUP_NAME) || group.name,
       optionalText(body, "standing_instructions") ?? group.standing_instructions,
-      choice("visibility", /^(?:public|private)$/, group.visibility),
-      choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),
+      body.visibility ?? group.visibility,
+      body.reply_mode ?? group.reply_mode,
       body.avatar === undefined ? group.avatar : storedPicture(body.avatar),
       group.id,
     );

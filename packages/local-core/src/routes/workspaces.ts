@@ -151,8 +151,6 @@ export const workspaceRoutes = {
     const workspaceId = workspaceIn(request, "owner", "admin");
     const current = roleIn(store, workspaceId, userId) ?? notFound("The member");
     const wanted = text(request.body, "role");
-    if (!/^(?:owner|admin|member)$/.test(wanted))
-      fail("validation", "invalid_argument", "There is no such role");
     if (current === "owner")
       fail("conflict", "owner_role_locked", "The owner's role changes only by a hand-over");
     const setRole = (id: string, role: string) => {

@@ -135,13 +135,4 @@ export class KeptDrafts {
       return draft ? [{ ...place, text: draft.text }] : [];
     });
   }
-
-  dropAbout(placeId: string): void {
-    this.#store.run(
-      "DELETE FROM drafts WHERE account_key = ? AND (workspace_id = ? OR instr(stream_id, ?))",
-      this.#accountKey,
-      placeId,
-      placeId,
-    );
-  }
 }

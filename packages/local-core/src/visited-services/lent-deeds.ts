@@ -10,10 +10,6 @@ import type { ComputerWish } from "../teammates/wish.ts";
 const MOST_KEPT = 100;
 const LONGEST = 5000;
 
-interface DeedRow extends Omit<ComputerDeed, "at"> {
-  readonly created_at: number;
-}
-
 type Asker = Pick<WorkOrder, "computerId" | "agentName" | "askedBy" | "askedInName">;
 
 /** What a wish is about, in one text. */
@@ -42,14 +38,8 @@ export function noteDeed(store: Store, asker: Asker, wish: ComputerWish): void {
 
 /** The latest first. */
 export const deedsOn = (store: Store, computerId: string): ComputerDeed[] =>
-  store
-    .all<DeedRow>("SELECT * FROM lent_deeds WHERE computer_id = ? ORDER BY id DESC", computerId)
-    .map(({ id, agent, tool, what, asked_by, asked_in, created_at }) => ({
-      id,
-      agent,
-      tool,
-      what,
-      asked_by,
-      asked_in,
-      at: created_at,
-    }));
+  store.all(
+    `SELECT id, agent, tool, what, asked_by, asked_in, created_at AS at FROM lent_deeds
+     WHERE computer_id = ? ORDER BY id DESC`,
+    computerId,
+  );

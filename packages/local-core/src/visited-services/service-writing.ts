@@ -304,14 +304,19 @@ export class ServiceWriting {
    * it goes in one step, and its words stay theirs.
    */
   close(placeId: string): void {
-    const { store, staged } = this.#needs;
+    const { store } = this.#needs;
     // They are kept before they go: twice kept, they are there once.
     for (const message of this.#outbox.about(placeId))
       this.#keep(message, message.content, String(message.messageId));
     for (const draft of this.#drafts.about(placeId)) this.#keep(draft, draft.text);
     this.#outbox.dropAbout(placeId);
-    this.#drafts.dropAbout(placeId);
-    staged.dropAbout(this.#accountKey, placeId);
+    for (const table of ["drafts", "staged_files"])
+      store.run(
+        `DELETE FROM ${table} WHERE account_key = ? AND (workspace_id = ? OR instr(stream_id, ?))`,
+        this.#accountKey,
+        placeId,
+        placeId,
+      );
     dropTypedFor(store, this.#accountKey, placeId);
     this.#needs.tell("drafts", "drafts_changed");
     // It may open again, with what was written elsewhere meanwhile.
