@@ -25,7 +25,7 @@ import {
 } from "@orvane/core/formulas/values";
 import type { Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
-import { MOST_CELLS, remember, SheetValues, type Spend } from "./sheet-values.ts";
+import { MOST_CELLS, remember, SheetValues } from "./sheet-values.ts";
 
 /** Undefined where it isn't understood. */
 export type SheetFormula = (place: CellPlace) => Value | undefined;
@@ -33,8 +33,8 @@ export type SheetFormula = (place: CellPlace) => Value | undefined;
 const MOST_REMEMBERED = 10_000;
 
 export class SheetFormulas {
-  readonly #worksheet: Worksheet;
-  readonly #cells: CellBook;
+  readonly worksheet: Worksheet;
+  readonly cells: CellBook;
   readonly #patience = new Patience();
   /** Those for which there was no time: whoever got one has to ask again. */
   skippedAnswers = 0;
@@ -42,8 +42,8 @@ export class SheetFormulas {
   readonly #sheets: ReadonlyMap<string, SheetValues>;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
-    this.#worksheet = worksheet;
-    this.#cells = cells;
+    this.worksheet = worksheet;
+    this.cells = cells;
     const others = (worksheet.borrowed ?? []).map(({ sheet, rows }) => ({ name: sheet, rows }));
     this.#sheets = new Map(
       [...others, worksheet].map((sheet) => [sheetKey(sheet.name), new SheetValues(sheet, cells)]),
@@ -98,40 +98,14 @@ export class SheetFormulas {
   valuesIn(formula: string, place: CellPlace, withHidden: boolean): readonly Value[] {
     try {
       const range = new AskedFormula(this, place).rangeFor(treeOf(formula));
-      return this.#valuesOf(range).listed(range, withHidden);
+      return this.valuesOf(range).listed(range, withHidden);
     } catch (trouble) {
       if (isNotUnderstood(trouble) || trouble instanceof Failed) return [];
       throw trouble;
     }
   }
 
-  get usesDate1904(): boolean {
-    return this.#cells.usesDate1904;
-  }
-
-  namesFor(read: (formula: string, place?: CellPlace) => FormulaNode): NamesOnSheet {
-    return new NamesOnSheet(this.#cells.names, this.#worksheet.name, read);
-  }
-
-  /** Of other sheets, only the cells that formulas name are at hand. */
-  hasAllCellsOf(sheet: string): boolean {
-    if (!this.#cells.names.hasSheet(sheet)) throw new Failed(cellError("#REF!"));
-    return isSameSheet(sheet, this.#worksheet.name);
-  }
-
-  hasFormulaIn(range: FormulaRange): boolean {
-    return this.#valuesOf(range).hasFormulaAt(range.from);
-  }
-
-  cellsOf(range: FormulaRange, spend: Spend): Result {
-    return this.#valuesOf(range).cellsOf(range, spend);
-  }
-
-  cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean, spend: Spend): Result {
-    return this.#valuesOf(range).totalled(range, rows, withTotals, spend);
-  }
-
-  #valuesOf({ sheet = this.#worksheet.name }: FormulaRange): SheetValues {
+  valuesOf({ sheet = this.worksheet.name }: FormulaRange): SheetValues {
     const values = this.#sheets.get(sheetKey(sheet));
     if (!values) throw new FormulaTrouble("the cells of that sheet are not at hand");
     return values;
@@ -215,7 +189,8 @@ class AskedFormula implements Reckoner {
     this.#sheet = sheet;
     this.#origin = origin;
     this.place = origin;
-    this.#names = sheet.namesFor((formula, moved) => {
+    const { cells, worksheet } = sheet;
+    this.#names = new NamesOnSheet(cells.names, worksheet.name, (formula, moved) => {
       this.spend(STEPS_OF_NAME);
       return treeOf(formula, moved);
     });
@@ -255,7 +230,7 @@ class AskedFormula implements Reckoner {
   }
 
   get usesDate1904(): boolean {
-    return this.#sheet.usesDate1904;
+    return this.#sheet.cells.usesDate1904;
   }
 
   get now(): number {
@@ -267,21 +242,26 @@ class AskedFormula implements Reckoner {
     return movedRange(range, column - this.#origin.column, row - this.#origin.row);
   }
 
-  hasAllCellsOf(sheet: string): boolean {
-    return this.#sheet.hasAllCellsOf(sheet);
+  /** Of other sheets, only the cells that formulas name are at hand. */
+  hasAllCellsOf(name: string): boolean {
+    const { cells, worksheet } = this.#sheet;
+    if (!cells.names.hasSheet(name)) throw new Failed(cellError("#REF!"));
+    return isSameSheet(name, worksheet.name);
   }
 
   hasFormulaIn(range: FormulaRange): boolean {
-    return this.#sheet.hasFormulaIn(range);
+    return this.#sheet.valuesOf(range).hasFormulaAt(range.from);
   }
 
   cellsOf(range: FormulaRange): Result {
-    return this.#sheet.cellsOf(this.rangeAt(range), (steps) => this.spend(steps));
+    const own = this.rangeAt(range);
+    return this.#sheet.valuesOf(own).cellsOf(own, (steps) => this.spend(steps));
   }
 
   cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
+    const own = this.rangeAt(range);
     const spend = (steps: number) => this.spend(steps);
-    return this.#sheet.cellsToTotal(this.rangeAt(range), rows, withTotals, spend);
+    return this.#sheet.valuesOf(own).totalled(own, rows, withTotals, spend);
   }
 
   named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found {

@@ -122,9 +122,7 @@ export class XlsxViewer {
   #frameColors: FrameColors = lightFrame;
   readonly #notes: SheetNotes;
   readonly #finder: SheetFinder;
-  readonly #onLateCopy: (() => void) | undefined;
-  readonly #mayOpenLink: MayOpenLink | undefined;
-  readonly #onCutCopy: ((note: string) => void) | undefined;
+  readonly #options: XlsxViewerOptions;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
@@ -166,9 +164,7 @@ export class XlsxViewer {
     this.#root.style.cssText =
       "position:relative;display:flex;flex-direction:column;width:100%;height:100%";
     container.append(this.#root);
-    this.#onLateCopy = options.onLateCopy;
-    this.#onCutCopy = options.onCutCopy;
-    this.#mayOpenLink = options.mayOpenLink;
+    this.#options = options;
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
@@ -258,10 +254,7 @@ export class XlsxViewer {
     const workbook = this.#owner.current;
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
-    this.#notes.say("rows");
-    this.#notes.say("hidden");
-    this.#notes.say("pivot");
-    this.#notes.say("match");
+    for (const about of ["rows", "hidden", "pivot", "match"] as const) this.#notes.say(about);
     this.#leaveSheet();
     const turn = ++this.#sheetTurn;
     const isWanted = () => turn === this.#sheetTurn && workbook === this.#owner.current;
@@ -524,7 +517,7 @@ export class XlsxViewer {
   }
 
   #follow(link: FoundLink, words: string): void {
-    if (link.kind === "address" && (this.#mayOpenLink?.(link.url, words) ?? true))
+    if (link.kind === "address" && (this.#options.mayOpenLink?.(link.url, words) ?? true))
       openExternalHyperlink(link.url);
     if (link.kind !== "place") return;
     const { readingPlace } = this;
@@ -594,7 +587,7 @@ export class XlsxViewer {
     const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
     const isCut = sheet.worksheet.isCut && range.endRow >= lastRead;
     const last = lastRow ?? (isCut ? lastRead : undefined);
-    if (last !== undefined) this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last }));
+    if (last !== undefined) this.#options.onCutCopy?.(this.#notes.textOf("cutCopy", { last }));
   }
 
   /** A copy has to be answered at once. When everything is there, the question is put again. */
@@ -611,7 +604,8 @@ export class XlsxViewer {
       : undefined;
     if (!isWanted()) return;
     this.#copiedAhead = cells && { cells };
-    if (!askForCopy(this.#root.ownerDocument, (event) => this.#onCopy(event))) this.#onLateCopy?.();
+    if (!askForCopy(this.#root.ownerDocument, (event) => this.#onCopy(event)))
+      this.#options.onLateCopy?.();
   }
 
   /** The sheet shown, if it has cells to pick. */
