@@ -28,7 +28,7 @@ import type {
   DrawingNode,
   SharedEffects,
 } from "./drawing-node.ts";
-import { effectsWithText, layoutTextBoxStory, planShapePaint } from "./late-shapes.ts";
+import { shapeCode } from "./late-shapes.ts";
 import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
 import { seenFromText } from "./seen-from-text.ts";
 import { placeInFrame } from "./shape-place.ts";
@@ -457,10 +457,12 @@ function paintMembers(
       }
       case "shape": {
         const id = `${request.id}:anchor-textbox:${anchor.occurrenceId}:${index}`;
-        const box = layoutTextBoxStory(run, place, id, source, request);
+        const box = shapeCode().layoutTextBoxStory(run, place, id, source, request);
         const fitted = box ? { ...place, rect: box.flowBounds } : place;
-        shared ??= box && !anchor.group ? effectsWithText(run, fitted) : undefined;
-        commands.push(...planShapePaint(run, fitted, text, anchor.group ? undefined : shared));
+        shared ??= box && !anchor.group ? shapeCode().effectsWithText(run, fitted) : undefined;
+        commands.push(
+          ...shapeCode().planShapePaint(run, fitted, text, anchor.group ? undefined : shared),
+        );
         if (box) textBoxes.push(box);
       }
     }

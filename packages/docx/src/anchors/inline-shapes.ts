@@ -10,7 +10,7 @@ import { type RectPt, withinLine } from "../text/rects.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { ResourceOrientation } from "../text/runs/text-environment.ts";
 import type { DrawingNode } from "./drawing-node.ts";
-import { effectsWithText, layoutTextBoxStory, planShapePaint } from "./late-shapes.ts";
+import { shapeCode } from "./late-shapes.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 
 export interface InlineShapes {
@@ -61,7 +61,7 @@ function fittedSize(
   const rect = { xPt: 0, yPt: 0, widthPt, heightPt };
   const source = { ...request.source, path: [...request.source.path, index] };
   const id = `${request.id}:fitted:${index}`;
-  return layoutTextBoxStory(run, { rect }, id, source, request)?.flowBounds ?? run;
+  return shapeCode().layoutTextBoxStory(run, { rect }, id, source, request)?.flowBounds ?? run;
 }
 
 export function inlineShapes(
@@ -79,11 +79,11 @@ export function inlineShapes(
     const upright = orientation && uprightIn(bounds, orientation);
     const rect = upright?.bounds ?? bounds;
     const source = { ...request.source, path: [...request.source.path, index] };
-    const box = layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
+    const box = shapeCode().layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
     if (box) textBoxes.push(box);
-    const shared = box && effectsWithText(run, { rect });
+    const shared = box && shapeCode().effectsWithText(run, { rect });
     const { text } = request.environment.layoutServices;
-    const commands = planShapePaint(run, { rect }, text, shared);
+    const commands = shapeCode().planShapePaint(run, { rect }, text, shared);
     drawings.push({
       kind: "drawing",
       id,

@@ -9,20 +9,5 @@ const code = createLazyLoader((): Promise<Code> => import("../paint/shape-code.t
 
 export const loadShapes = code.load;
 
-export const layoutTextBoxStory: Code["layoutTextBoxStory"] = (...input) =>
-  loadedModule(code).layoutTextBoxStory(...input);
-
-export const planShapePaint: Code["planShapePaint"] = (...input) =>
-  loadedModule(code).planShapePaint(...input);
-
-export const effectsWithText: Code["effectsWithText"] = (...input) =>
-  loadedModule(code).effectsWithText(...input);
-
-export const paintCommand: Code["paintCommand"] = (...input) =>
-  loadedModule(code).paintCommand(...input);
-
-export const paintMissingResource: Code["paintMissingResource"] = (...input) =>
-  loadedModule(code).paintMissingResource(...input);
-
-export const paintTogether: Code["paintTogether"] = (...input) =>
-  loadedModule(code).paintTogether(...input);
+/** For whoever lays out or paints shapes, which were loaded before they were read. */
+export const shapeCode = (): Code => loadedModule(code);

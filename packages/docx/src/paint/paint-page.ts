@@ -5,7 +5,7 @@ import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d
 import { beginApart, paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import { paintCommand, paintMissingResource, paintTogether } from "../anchors/late-shapes.ts";
+import { shapeCode } from "../anchors/late-shapes.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { greatest, least } from "../text/extremes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
@@ -189,13 +189,13 @@ class CanvasVisitor implements PageVisitor {
   drawing: PageVisitor["drawing"] = ({ commands }, frame) =>
     this.#within(frame, (context) => {
       for (const command of commands)
-        this.#attempt(() => paintCommand(context, command, this.#resources));
+        this.#attempt(() => shapeCode().paintCommand(context, command, this.#resources));
     });
 
   together: PageVisitor["together"] = (drawing, frame, paint) =>
     this.#within(frame, (context) => {
       const pointToPixel = this.#pointToPixel;
-      paintTogether(context, drawing, this.#resources, (layer, toLayer) => {
+      shapeCode().paintTogether(context, drawing, this.#resources, (layer, toLayer) => {
         this.#context = layer;
         this.#pointToPixel = multiply(toLayer, pointToPixel);
         try {
@@ -222,7 +222,8 @@ class CanvasVisitor implements PageVisitor {
         break;
       case "drawing": {
         const { unavailableResourceKind: missing } = item;
-        if (missing) this.#attempt(() => paintMissingResource(context, missing, item.bounds));
+        if (missing)
+          this.#attempt(() => shapeCode().paintMissingResource(context, missing, item.bounds));
         break;
       }
       case "resource":
