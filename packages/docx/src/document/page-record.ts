@@ -40,13 +40,14 @@ export interface SentRecord {
 
 type Shared = "paragraph" | "font" | "pointToPage" | "clusterBoxes";
 
+type OwnPart = Omit<PageRun, Shared>;
 /** What runs share, by its place in the lists of the record. */
-export interface SentRun extends Omit<PageRun, Shared> {
+export interface SentRun extends OwnPart {
   readonly paragraph: number;
   readonly font: number;
   readonly pointToPage: number;
   /** Their number; those that stand side by side in a vertical line are few, and come here. */
-  readonly letters: number | PageRun["clusterBoxes"];
+  readonly clusterBoxes: number | PageRun["clusterBoxes"];
 }
 
 /** Runs of a paragraph whose places nobody asks for. A line may end after the last. */
@@ -86,26 +87,13 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       const last = texts.length - 1;
       return texts.map((text, at) => unplacedRun(text, paragraph, endsLine && at === last));
     }
-    return {
-      text: run.text,
-      letterSpacingPt: run.letterSpacingPt,
-      scaleX: run.scaleX,
-      kerning: run.kerning,
-      direction: run.direction,
-      bounds: run.bounds,
-      textBounds: run.textBounds,
-      visibleBounds: run.visibleBounds,
-      hyperlink: run.hyperlink,
-      change: run.change,
-      endsLine: run.endsLine,
-      isNoteNumber: run.isNoteNumber,
-      isLabel: run.isLabel,
-      sourceRunIndex: run.sourceRunIndex,
+    const { clusterBoxes: boxes } = run;
+    return Object.assign<OwnPart, Pick<PageRun, Shared>>(run, {
       paragraph,
       font: fonts[run.font]!,
       pointToPage: transforms[run.pointToPage]!,
-      clusterBoxes: typeof run.letters === "number" ? readLetters(run.letters) : run.letters,
-    };
+      clusterBoxes: typeof boxes === "number" ? readLetters(boxes) : boxes,
+    });
   });
   const { pictures, elements } = sent;
   return { runs, pictures, elements, comments: new Map(sent.comments) };

@@ -111,7 +111,7 @@ class PageWriter {
       paragraph,
       font: this.#fonts.placeOf(run.font),
       pointToPage: this.#transforms.placeOf(run.pointToPage),
-      letters: standsAcross ? boxes : boxes.length,
+      clusterBoxes: standsAcross ? boxes : boxes.length,
     };
   }
 }

@@ -163,39 +163,21 @@ function placeLine({
   leading,
   wrapBounds,
 }: LineToPlace): PlacedLine {
-  const { context, measured, paragraph, textXPt, availableWidthPt } = request;
+  const { context, measured, environment } = request;
   const { layout, topYPt, advancePt } = line;
   const lastLayout = measured.lines.at(-1)!.layout;
-  const { compat, verticalCJK, pageWritingMode, layoutServices } = request.environment;
+  const { layoutServices } = environment;
   const isLastLine = layout.physicalLineIndex === lastLayout.physicalLineIndex;
   measureCharacters(layout.segments, { layoutServices, characterGrid: context.grid });
   const segments = layout.segments.flatMap(
     (segment, at) => retainSegment(segment, segmentRanges[at]!, { request, line, axis }) ?? [],
   );
   const placed = buildLinePlacement({
-    alignment: paragraph.alignment,
-    stretchLastLine: context.stretchLastLine,
-    endsAtHardBreak: context.endsAtHardBreak,
-    doNotExpandShiftReturn: compat.doNotExpandShiftReturn,
-    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    ...settingOf(request),
     isLastLine,
-    textXPt,
-    availableWidthPt,
-    baseRtl: context.baseRtl,
     indentPt: index === 0 ? firstIndent(request, layout) : 0,
-    exactLineSpacing: context.lineSpacing?.rule === "exact",
-    ulTrailSpace: compat.ulTrailSpace,
-    runDirectionUnauthored: context.runDirectionUnauthored,
-    wordWrap: context.wordWrap,
-    thaiProportionalSpread:
-      paragraph.alignment === "thaiDistribute" &&
-      compat.thaiDistributeProportionalSpread &&
-      !hasCharacterGrid(context),
-    // Readers of vertical Japanese expect them to the right.
-    underlineOverSide: verticalCJK === true && pageWritingMode === "vertical-rl",
     decimalTabPt,
     displayMath: displayMathOf(layout, context),
-    text: layoutServices.text,
     line: {
       range,
       topPt: topYPt,
@@ -211,6 +193,42 @@ function placeLine({
     },
   });
   return { ...placed, ...leading, wrapBounds };
+}
+
+type LineSetting = Pick<
+  RetainedLinesRequest,
+  "measured" | "paragraph" | "context" | "environment" | "textXPt" | "availableWidthPt"
+>;
+
+/** What counts for every line of the paragraph. */
+function settingOf({
+  paragraph: { alignment },
+  context,
+  environment: { compat, verticalCJK, pageWritingMode, layoutServices },
+  textXPt,
+  availableWidthPt,
+}: LineSetting) {
+  return {
+    alignment,
+    stretchLastLine: context.stretchLastLine,
+    endsAtHardBreak: context.endsAtHardBreak,
+    doNotExpandShiftReturn: compat.doNotExpandShiftReturn,
+    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    textXPt,
+    availableWidthPt,
+    baseRtl: context.baseRtl,
+    exactLineSpacing: context.lineSpacing?.rule === "exact",
+    ulTrailSpace: compat.ulTrailSpace,
+    runDirectionUnauthored: context.runDirectionUnauthored,
+    wordWrap: context.wordWrap,
+    thaiProportionalSpread:
+      alignment === "thaiDistribute" &&
+      compat.thaiDistributeProportionalSpread &&
+      !hasCharacterGrid(context),
+    // Readers of vertical Japanese expect them to the right.
+    underlineOverSide: verticalCJK === true && pageWritingMode === "vertical-rl",
+    text: layoutServices.text,
+  };
 }
 
 function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
@@ -366,36 +384,14 @@ function wrapBoundsOf(
 }
 
 /** The line of a paragraph that shows nothing but its label. */
-export function markOnlyLinePlacement({
-  measured,
-  paragraph,
-  context,
-  environment: { compat, layoutServices },
-  textXPt,
-  availableWidthPt,
-}: Pick<
-  RetainedLinesRequest,
-  "measured" | "paragraph" | "context" | "environment" | "textXPt" | "availableWidthPt"
->): RetainedLine {
+export function markOnlyLinePlacement(request: LineSetting): RetainedLine {
+  const { measured, availableWidthPt } = request;
   const { contentStartYPt: topPt, contentEndYPt, mark } = measured;
   return buildLinePlacement({
-    alignment: paragraph.alignment,
-    stretchLastLine: context.stretchLastLine,
+    ...settingOf(request),
     endsAtHardBreak: false,
-    doNotExpandShiftReturn: false,
-    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
     isLastLine: true,
-    textXPt,
-    availableWidthPt,
-    baseRtl: context.baseRtl,
     indentPt: 0,
-    exactLineSpacing: false,
-    ulTrailSpace: false,
-    runDirectionUnauthored: false,
-    wordWrap: true,
-    thaiProportionalSpread: false,
-    underlineOverSide: false,
-    text: layoutServices.text,
     line: {
       range: { start: 0, end: 0 },
       topPt,

@@ -23,39 +23,31 @@ export function isDrawn({ style }: Pick<Border, "style">): boolean {
 /** All of its lines and gaps together, from the width that the document gives. */
 export function borderWidthByStyle(style: string, widthPt: number): number {
   const width = Math.max(0, widthPt);
-  switch (style) {
-    case "none":
-    case "nil":
-      return 0;
-    case "double":
-    case "thinThickThinMediumGap":
-      return 3 * width;
-    case "triple":
-      return 5 * width;
-    case "thinThickSmallGap":
-    case "thickThinSmallGap":
-      return width + 1.5;
-    case "thinThickThinSmallGap":
-      return width + 3;
-    case "thinThickMediumGap":
-    case "thickThinMediumGap":
-      return 2 * width;
-    case "thinThickLargeGap":
-    case "thickThinLargeGap":
-      return width + 2.25;
-    case "thinThickThinLargeGap":
-      return 2 * width + 3;
-    case "threeDEmboss":
-    case "threeDEngrave":
-      return width + 2 * Math.min(1.5, Math.max(0.75, width / 2));
-    case "wave":
-      return width === 1.5 ? 3.75 : 3;
-    case "doubleWave":
-      return 5.25;
-    default:
-      return width;
-  }
+  if (style === "wave") return width === 1.5 ? 3.75 : 3;
+  if (style.startsWith("threeD")) return width + 2 * Math.min(1.5, Math.max(0.75, width / 2));
+  const [times, gapsPt] = widths.get(style) ?? [1, 0];
+  return times * width + gapsPt;
 }
+
+/** How many of the given widths a style takes, and how much room between its lines. */
+const widths = new Map(
+  Object.entries<readonly [times: number, gapsPt: number]>({
+    none: [0, 0],
+    nil: [0, 0],
+    double: [3, 0],
+    triple: [5, 0],
+    thinThickSmallGap: [1, 1.5],
+    thickThinSmallGap: [1, 1.5],
+    thinThickThinSmallGap: [1, 3],
+    thinThickMediumGap: [2, 0],
+    thickThinMediumGap: [2, 0],
+    thinThickThinMediumGap: [3, 0],
+    thinThickLargeGap: [1, 2.25],
+    thickThinLargeGap: [1, 2.25],
+    thinThickThinLargeGap: [2, 3],
+    doubleWave: [0, 5.25],
+  }),
+);
 
 /** Several lines beside each other, which turn into those of the borders that they meet. */
 export function hasRails({ style }: Pick<Border, "style">): boolean {
