@@ -13,7 +13,6 @@ import type { Steps } from "../flow/steps.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { holdsPageObjects } from "../paragraph/translate-nodes.ts";
-import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import { linesInside } from "../prepare/line-direction.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import { sheetOf } from "../prepare/vertical-section.ts";
@@ -32,19 +31,13 @@ import { CellPlaces } from "./cell-places.ts";
 import { fillFlow } from "./fill-flow.ts";
 import { FrameContents } from "./frame-contents.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";
-import type { LayoutSource } from "./layout-source.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
-import type { StoryContexts } from "./story-contexts.ts";
 import type { Flow, FlowMemory, FlowOptions } from "./story-flow.ts";
 import { isPlacedByPage, objectsEndPt, objectsRisePt } from "./story-objects.ts";
-import { type CellFlow, StoryTables } from "./story-tables.ts";
+import { type CellFlow, StoryTables, type StoryTablesParts } from "./story-tables.ts";
 
-export interface StoryLayouterParts {
-  readonly source: LayoutSource;
+export interface StoryLayouterParts extends Omit<StoryTablesParts, "cellPlaces" | "fillCell"> {
   readonly paragraphs: ParagraphLayouter;
-  readonly alike: AlikeParagraphs;
-  readonly contexts: StoryContexts;
-  readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
 }
 
 const wholeStory: StoryCut = { start: flowStart, room: endless };
@@ -70,9 +63,7 @@ export class StoryLayouter {
   constructor(parts: StoryLayouterParts) {
     this.#parts = parts;
     this.#tables = new StoryTables({
-      source: parts.source,
-      alike: parts.alike,
-      contexts: parts.contexts,
+      ...parts,
       cellPlaces: this.#cellPlaces,
       environmentOf: (scene) => this.#environments.of(parts.environmentOf(scene)),
       fillCell: (cell, start, room) => this.#fillCell(cell, start, room),
