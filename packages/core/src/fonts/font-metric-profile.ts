@@ -30,3 +30,25 @@ export interface FontMetricProfile {
 }
 
 export type FaceStyle = "normal" | "italic";
+
+/** Where a face has its lines under and through the text: parts of the em, down from the baseline. */
+export interface FaceDecoration {
+  readonly underlineTopEm: number;
+  readonly underlineThicknessEm: number;
+  readonly strikeTopEm: number;
+  readonly strikeThicknessEm: number;
+}
+
+export function decorationOf({
+  decoration,
+  unitsPerEm,
+}: FontMetricProfile): FaceDecoration | undefined {
+  if (!decoration) return undefined;
+  const [underline, underlineThickness, strike, strikeThickness] = decoration;
+  return {
+    underlineTopEm: -underline / unitsPerEm,
+    underlineThicknessEm: underlineThickness / unitsPerEm,
+    strikeTopEm: -strike / unitsPerEm,
+    strikeThicknessEm: strikeThickness / unitsPerEm,
+  };
+}

@@ -2,7 +2,11 @@
 // lines of their text from these, never from the face that happens to be drawn, so that
 // text stands where its author left it.
 
-import type { FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
+import {
+  decorationOf,
+  type FaceDecoration,
+  type FontMetricProfile,
+} from "@orvane/core/fonts/font-metric-profile";
 import { officeLineMetrics } from "@orvane/core/fonts/line-metrics";
 import { findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
 import type { LineBox } from "@orvane/core/text/body/body-geometry";
@@ -19,14 +23,6 @@ export interface SlideFaceMetrics {
    */
   readonly excel?: LineBox;
   readonly decoration?: FaceDecoration;
-}
-
-/** The figures are multiples of the font size, downwards from the baseline. */
-interface FaceDecoration {
-  readonly underlineTopEm: number;
-  readonly underlineThicknessEm: number;
-  readonly strikeTopEm: number;
-  readonly strikeThicknessEm: number;
 }
 
 const familyAliases: ReadonlyMap<string, string> = new Map([
@@ -81,19 +77,13 @@ function readMetrics(family: string, bold: boolean, italic: boolean): SlideFaceM
   if (share === undefined) return undefined;
   const glyph = commonValues(faces, glyphBoxOf);
   const excel = commonValues(faces, excelBoxOf, 0);
-  const decoration = commonValues(faces, decorationOf);
+  const [decoration, ...others] = faces.map(decorationOf);
+  const isCommon = others.every((one) => JSON.stringify(one) === JSON.stringify(decoration));
   return Object.freeze({
     share,
     ...(glyph && { glyph: lineBox(glyph) }),
     ...(excel && { excel: lineBox(excel) }),
-    ...(decoration && {
-      decoration: Object.freeze({
-        underlineTopEm: decoration[0]!,
-        underlineThicknessEm: decoration[1]!,
-        strikeTopEm: decoration[2]!,
-        strikeThicknessEm: decoration[3]!,
-      }),
-    }),
+    ...(decoration && isCommon && { decoration }),
   });
 }
 
@@ -140,14 +130,4 @@ function excelBoxOf(face: FontMetricProfile): readonly number[] | undefined {
   const faceSource = source === "macos-supplemental" ? "system" : "office-bundle";
   const box = win && officeLineMetrics({ faceSource, win, ...tables });
   return box && [box.ascentRatio, box.descentRatio];
-}
-
-function decorationOf(face: FontMetricProfile): readonly number[] | undefined {
-  const { decoration, unitsPerEm } = face;
-  if (!decoration || !(unitsPerEm > 0)) return undefined;
-  const [underline, underlineThickness, strike, strikeThickness] = decoration;
-  if (!(underlineThickness > 0 && strike > 0 && strikeThickness > 0)) return undefined;
-  return [-underline, underlineThickness, -strike, strikeThickness].map(
-    (length) => length / unitsPerEm,
-  );
 }

@@ -2,7 +2,11 @@
 // whole line, and its width an average character. In parts of the em.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
-import type { FontMetricProfile } from "../../fonts/font-metric-profile.ts";
+import {
+  decorationOf,
+  type FaceDecoration,
+  type FontMetricProfile,
+} from "../../fonts/font-metric-profile.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import type { LogicalFont } from "./logical-font.ts";
 
@@ -11,14 +15,6 @@ export interface FaceMetrics {
   readonly descentEm: number;
   /** Answering may take the measuring of letters. */
   readonly avgCharWidthEm: () => number;
-}
-
-/** Downwards from the baseline, to the top of the line. */
-export interface FaceDecorationMetrics {
-  readonly underlineTopEm: number;
-  readonly underlineThicknessEm: number;
-  readonly strikeTopEm: number;
-  readonly strikeThicknessEm: number;
 }
 
 const PROBE_SIZE = 1000;
@@ -98,18 +94,7 @@ function estimateAverageCharWidth(context: Context2d, fontAt: (sizePx: number) =
   return sum / 1000 / PROBE_SIZE;
 }
 
-export function faceDecorationMetrics(
-  font: LogicalFont,
-  weight: number,
-): FaceDecorationMetrics | undefined {
+export function faceDecoration(font: LogicalFont, weight: number): FaceDecoration | undefined {
   const profile = profileOf(font, weight);
-  if (!profile?.decoration || !(profile.unitsPerEm > 0)) return undefined;
-  const [underlinePosition, underlineThickness, strikePosition, strikeThickness] =
-    profile.decoration;
-  return {
-    underlineTopEm: -underlinePosition / profile.unitsPerEm,
-    underlineThicknessEm: underlineThickness / profile.unitsPerEm,
-    strikeTopEm: -strikePosition / profile.unitsPerEm,
-    strikeThicknessEm: strikeThickness / profile.unitsPerEm,
-  };
+  return profile && decorationOf(profile);
 }

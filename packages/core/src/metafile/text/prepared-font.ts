@@ -4,21 +4,17 @@ import type { Context2d } from "../../canvas/context-2d.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
 import { familyList, signFamilyList } from "../../fonts/family-stack.ts";
 import { standInWeight } from "../../fonts/family-weight.ts";
+import type { FaceDecoration } from "../../fonts/font-metric-profile.ts";
 import { substituteSymbolFamily } from "./charsets.ts";
 import type { TextUnit } from "./decoded-text.ts";
 import { authoredFamilyList, genericFamily, symbolGenericFamily } from "./faces.ts";
 import { withLoadedFaces } from "./loaded-faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
-import {
-  type FaceDecorationMetrics,
-  type FaceMetrics,
-  faceDecorationMetrics,
-  measureFace,
-} from "./metrics.ts";
+import { type FaceMetrics, faceDecoration, measureFace } from "./metrics.ts";
 
 export interface PreparedFont {
   readonly metrics: FaceMetrics;
-  readonly decorations: FaceDecorationMetrics | undefined;
+  readonly decorations: FaceDecoration | undefined;
   /** CSS fonts, by what a unit is drawn with. */
   readonly cssFonts: (sizePx: number) => Readonly<Record<TextUnit["face"], string>>;
 }
@@ -41,7 +37,7 @@ export function prepareFont(
   return (
     metrics && {
       metrics,
-      decorations: faceDecorationMetrics(font, weight),
+      decorations: faceDecoration(font, weight),
       cssFonts: (sizePx) => ({
         authored: cssFont(sizePx, authored),
         symbol: cssFont(sizePx, signFamilyList(generic)),

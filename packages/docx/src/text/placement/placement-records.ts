@@ -2,6 +2,7 @@
 // and for pagination. Points; y grows downwards. Ranges count UTF-16 units of the
 // paragraph's text, in which objects and tabs are one unit long.
 
+import type { FaceDecoration } from "@orvane/core/fonts/font-metric-profile";
 import type { TextChange } from "@orvane/core/models/deleted-revision";
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
 import type { PointPt, RectPt } from "../rects.ts";
@@ -10,7 +11,6 @@ import type { SegmentStyle } from "../segments/segment-records.ts";
 import type {
   BaseDirection,
   FontBox,
-  FontDecoration,
   FontRoute,
   InkBounds,
   ShapedCluster,
@@ -279,7 +279,7 @@ export interface RetainedTextSegment extends RetainedText {
 /** Lines under, through and beside the text are as thick and as far away as these glyphs say. */
 export interface RetainedTypography {
   readonly base: TypographyProbe;
-  readonly fontRule?: { readonly geometry: FontDecoration; readonly sizePt: number };
+  readonly fontRule?: { readonly geometry: FaceDecoration; readonly sizePt: number };
   readonly underline?: {
     readonly probe: TypographyProbe;
     readonly color?: string;

@@ -1,6 +1,7 @@
 // The font record that segments share: which face draws them, and the measures that
 // their line box takes from it.
 
+import type { FaceDecoration } from "@orvane/core/fonts/font-metric-profile";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { referenceDecoration } from "../shaping/reference-line-metrics.ts";
 import {
@@ -9,12 +10,7 @@ import {
   type SegmentLineMetric,
   segmentLineMetric,
 } from "../shaping/route-line-metrics.ts";
-import type {
-  FontDecoration,
-  ResolvedFace,
-  ShapedSpan,
-  ShapeRequest,
-} from "../shaping/shaping-records.ts";
+import type { ResolvedFace, ShapedSpan, ShapeRequest } from "../shaping/shaping-records.ts";
 import type { SegmentFace } from "./segment-records.ts";
 
 type FaceSpan = Pick<ShapedSpan, "text" | "font" | "fontRoute">;
@@ -59,7 +55,7 @@ export function segmentFace(
 function decorationOf(
   font: ResolvedFace,
   metric: SegmentLineMetric | undefined,
-): FontDecoration | undefined {
+): FaceDecoration | undefined {
   if (!isOfficeFont(font)) return undefined;
   const face = requestedFace(font);
   const regular = { ...face, weight: 400, style: "normal" } as const;

@@ -3,6 +3,7 @@
 // (`style`) and of a face (`face`); the rest belongs to the segment, and the line
 // breaker writes to it. Offsets count UTF-16 units.
 
+import type { FaceDecoration } from "@orvane/core/fonts/font-metric-profile";
 import type {
   CombinedText,
   MathRun,
@@ -15,7 +16,6 @@ import type { ParagraphImageRun, ParagraphTextRun } from "../runs/paragraph-run.
 import type {
   FaceSource,
   FontBox,
-  FontDecoration,
   FontRoute,
   FontSlot,
   InkBounds,
@@ -123,7 +123,7 @@ export interface SegmentFace {
   readonly designDescentRatio?: number;
   /** Whether the font is made for East Asian text. It is absent when nobody can tell. */
   readonly farEastCodePage?: boolean;
-  readonly referenceFontDecoration?: FontDecoration;
+  readonly referenceFontDecoration?: FaceDecoration;
   /** The run's East Asian font. None of its lines is lower than a line of this font. */
   readonly eaFloorFamily?: string;
   readonly eaFloorLineHeightRatio?: number;

@@ -1,10 +1,15 @@
 // What is known of the faces of office applications and systems without reading their
 // files. It counts for the real faces only: a substitute has measures of its own.
 
-import type { FaceStyle, FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
+import {
+  decorationOf,
+  type FaceDecoration,
+  type FaceStyle,
+  type FontMetricProfile,
+} from "@orvane/core/fonts/font-metric-profile";
 import { wordLineMetrics } from "@orvane/core/fonts/line-metrics";
 import { findFontMetricProfiles } from "@orvane/core/fonts/metric-profiles";
-import type { FontDecoration, FontMetricRecord } from "./shaping-records.ts";
+import type { FontMetricRecord } from "./shaping-records.ts";
 
 export interface FaceName {
   readonly family: string;
@@ -47,18 +52,8 @@ export function referenceAverageWidth(face: FaceName): number | undefined {
   );
 }
 
-export function referenceDecoration(face: FaceName): FontDecoration | undefined {
-  return agreedValue(profilesOf(face), ({ decoration, unitsPerEm }) => {
-    if (!decoration) return undefined;
-    const [underlineTop, underlineThickness, strikeTop, strikeThickness] = decoration;
-    if (underlineThickness <= 0 || strikeTop <= 0 || strikeThickness <= 0) return undefined;
-    return {
-      underlineTopEm: -underlineTop / unitsPerEm,
-      underlineThicknessEm: underlineThickness / unitsPerEm,
-      strikeTopEm: -strikeTop / unitsPerEm,
-      strikeThicknessEm: strikeThickness / unitsPerEm,
-    };
-  });
+export function referenceDecoration(face: FaceName): FaceDecoration | undefined {
+  return agreedValue(profilesOf(face), decorationOf);
 }
 
 /** Faces that share a name have to share the value, or nobody knows whose it is. */

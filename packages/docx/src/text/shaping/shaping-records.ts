@@ -6,17 +6,6 @@ import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 
-/**
- * Where a font has its lines under and through the text. All figures are multiples of the
- * font size, downwards from the baseline.
- */
-export interface FontDecoration {
-  readonly underlineTopEm: number;
-  readonly underlineThicknessEm: number;
-  readonly strikeTopEm: number;
-  readonly strikeThicknessEm: number;
-}
-
 /** A run names a font for each of these scripts. Its characters decide which of them counts. */
 export type FontSlot = keyof Slots<unknown>;
 export type BaseDirection = "ltr" | "rtl";
