@@ -2,6 +2,7 @@
 // paths of web addresses. They are sought in the text of neighbouring segments as a
 // whole, since a word may change its looks anywhere.
 
+import { isLowSurrogate } from "@orvane/core/text/text-measures";
 import { lineBreakClassOf } from "@orvane/core/text/unicode/character-properties";
 import { capitalized } from "../runs/capitals.ts";
 import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
@@ -135,18 +136,14 @@ const wordClasses: ReadonlySet<string> = new Set(["AL", "HL", "NU"]);
 /** A hyphen between letters or digits, as in "well-known"; none before a number or an end. */
 function isCompound(text: string, hyphen: number, end: number): boolean {
   let last = hyphen - 1;
-  while (last > 0 && (isMark(text.charCodeAt(last)) || isLowSurrogate(text, last))) last -= 1;
+  while (last > 0 && (isMark(text.charCodeAt(last)) || isLowSurrogate(text.charCodeAt(last))))
+    last -= 1;
   if (last < 0 || text[end - 1] === "\u200d") return false;
   const before = lineBreakClassOf(text.codePointAt(last)!);
   const after = lineBreakClassOf(text.codePointAt(end)!);
   // Hebrew writes the hyphen before words that cannot stand alone.
   if (before === "HL") return after === "HL";
   return wordClasses.has(before) && wordClasses.has(after);
-}
-
-function isLowSurrogate(text: string, at: number): boolean {
-  const unit = text.charCodeAt(at);
-  return unit >= 0xdc00 && unit <= 0xdfff;
 }
 
 const address = /(?<!\S)([a-z][a-z\d+.-]*:\/\/[^\s/?#]*)([/?#]\S*)/gi;

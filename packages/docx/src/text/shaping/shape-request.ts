@@ -2,6 +2,7 @@
 // are those decisions, and the requests for shaping that are made from one another.
 
 import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
+import { isWithin } from "@orvane/core/fonts/tables/sfnt-metrics";
 import type { Slots } from "@orvane/core/models/word-text";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { FontSelection, FontSlot, ShapeRequest } from "./shaping-records.ts";
@@ -78,12 +79,12 @@ function slotOfBlock(
   language: string | undefined,
   charset: string | undefined,
 ): FontSlot {
-  if (isWithin(codePoint, eastAsianBlocks)) return "eastAsia";
-  if (isWithin(codePoint, rightToLeftBlocks)) return "ascii";
+  if (isWithin(eastAsianBlocks, codePoint)) return "eastAsia";
+  if (isWithin(rightToLeftBlocks, codePoint)) return "ascii";
   if (!prefersEastAsia) return "highAnsi";
 
   const isEastAsian =
-    isWithin(codePoint, sharedBlocks) ||
+    isWithin(sharedBlocks, codePoint) ||
     (codePoint <= 0xff && sharedLatin1.has(String.fromCodePoint(codePoint))) ||
     (codePoint >= 0x100 && codePoint <= 0x2af && isChineseCharset(charset)) ||
     (isChinese(language) &&
@@ -91,10 +92,6 @@ function slotOfBlock(
         (codePoint >= 0x1e00 && codePoint <= 0x1eff) ||
         chineseLatin1.has(String.fromCodePoint(codePoint))));
   return isEastAsian ? "eastAsia" : "highAnsi";
-}
-
-function isWithin(codePoint: number, blocks: readonly Block[]): boolean {
-  return blocks.some(([first, last]) => codePoint >= first && codePoint <= last);
 }
 
 function isChinese(language: string | undefined): boolean {

@@ -4,6 +4,7 @@
 
 import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
 import { isUnspacedCharacter } from "@orvane/core/text/line-breaks";
+import { isLowSurrogate } from "@orvane/core/text/text-measures";
 import { addToLine } from "../lines/add-to-line.ts";
 import type { Breaker, LinePosition, Retraction } from "../lines/breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "../lines/breaker-state.ts";
@@ -231,10 +232,6 @@ function previousGrapheme(text: string, offset: number): number {
   const last = offset - (isLowSurrogate(text.charCodeAt(offset - 1)) ? 2 : 1);
   if (!mayShareGrapheme(text.slice(0, last), text.slice(last, offset))) return last;
   return graphemeClusterOffsets(text).findLast((boundary) => boundary < offset) ?? 0;
-}
-
-function isLowSurrogate(unit: number): boolean {
-  return unit >= 0xdc00 && unit <= 0xdfff;
 }
 
 function codePointBefore(
