@@ -31,11 +31,10 @@ import { ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
-import { useClockTime } from "./days.ts";
 import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
-import { MessageReactions, notQuoted, reactTo, rowGap } from "./row-frame.tsx";
+import { MessageReactions, notQuoted, RowTime, reactTo, rowGap } from "./row-frame.tsx";
 import { ThreadSummary } from "./thread-summary.tsx";
 
 const FOLDED_ABOVE = 1200;
@@ -62,7 +61,6 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const { message, prev, quoted, senderBadge, onReplyMessage, onOpenThread, rows, keyBar } = props;
   const { threadOpen = false, unclearNames } = props;
   const { t } = useI18n();
-  const clockTime = useClockTime();
   const errorText = useTurnErrorText();
   const lineOf = useMessageLine();
   const { sender } = message;
@@ -106,12 +104,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </SenderCard>
             {senderBadge && <SenderKindIcon kind={senderBadge} />}
             {address && <span className="truncate text-muted-foreground text-xs">{address}</span>}
-            <time
-              dateTime={message.created_at}
-              className="text-faint-foreground text-xs tabular-nums"
-            >
-              {clockTime(message.created_at)}
-            </time>
+            <RowTime at={message.created_at} />
           </div>
         )}
         {quoted && (

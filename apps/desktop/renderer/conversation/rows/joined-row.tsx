@@ -2,8 +2,7 @@ import type { GroupMessage, GroupSystemEvent } from "@orvane/protocol/records/me
 import { UserPlus } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useClockTime } from "./days.ts";
-import { rowGap } from "./row-frame.tsx";
+import { RowTime, rowGap } from "./row-frame.tsx";
 
 /** Names in a text stand between tags, and are set apart. */
 function renderNameTags(text: string) {
@@ -32,7 +31,6 @@ interface MemberJoinedRowProps {
 
 export function MemberJoinedRow({ message, event, flush }: MemberJoinedRowProps) {
   const { t } = useI18n();
-  const clockTime = useClockTime();
   const { member, added_by: adder } = event;
   const isAgent = member.kind === "agent";
   const former = t("settings.chat.group_former_member");
@@ -61,12 +59,7 @@ export function MemberJoinedRow({ message, event, flush }: MemberJoinedRowProps)
               {t("settings.chat.badge_agent")}
             </span>
           )}
-          <time
-            dateTime={message.created_at}
-            className="text-faint-foreground text-xs tabular-nums"
-          >
-            {clockTime(message.created_at)}
-          </time>
+          <RowTime at={message.created_at} />
         </div>
         {isAgent && member.tagline && <p>{member.tagline}</p>}
       </div>

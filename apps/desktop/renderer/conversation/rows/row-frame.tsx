@@ -7,6 +7,7 @@ import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { ReactionAddButton, type ReactionSource } from "../reactions/reaction-button.tsx";
 import { ReactionChips } from "../reactions/reaction-chips.tsx";
 import { hoverBar } from "../timeline/hover-rail.tsx";
+import { useClockTime } from "./days.ts";
 
 /** Text that a selection passes over when it is quoted. */
 export const notQuoted = { "data-selection-ignore": "" };
@@ -77,6 +78,15 @@ export function CopyRowButton({
       isByAgent={message.author === "agent"}
       copyShortcut={rows.copyShortcut}
     />
+  );
+}
+
+export function RowTime({ at }: { readonly at: string }) {
+  const clockTime = useClockTime();
+  return (
+    <time {...notQuoted} dateTime={at} className="text-faint-foreground text-xs tabular-nums">
+      {clockTime(at)}
+    </time>
   );
 }
 

@@ -14,13 +14,13 @@ import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { MessageBlockList } from "../blocks/block-list.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { mergeSendNotices } from "./agent-runs.ts";
-import { useClockTime } from "./days.ts";
 import {
   bubbleWidth,
   CopyRowButton,
   MessageReactions,
   notQuoted,
   RowHoverActions,
+  RowTime,
   rowGap,
 } from "./row-frame.tsx";
 
@@ -43,19 +43,6 @@ function shownBlocks(message: ChatMessage): readonly MessageBlock[] {
     blocksOf.set(message, blocks);
   }
   return blocks;
-}
-
-function RowTime({ message }: { readonly message: ChatMessage }) {
-  const clockTime = useClockTime();
-  return (
-    <time
-      {...notQuoted}
-      dateTime={message.createdAt}
-      className="text-faint-foreground text-xs tabular-nums"
-    >
-      {clockTime(message.createdAt)}
-    </time>
-  );
 }
 
 interface AgentRowProps extends SessionRowProps {
@@ -114,7 +101,7 @@ export const AgentMessageRow = memo(function AgentMessageRow({
         {isGroupStart && (
           <div {...notQuoted} className="flex h-5 items-baseline gap-2">
             {showName && withCard(<span className="font-semibold text-ui">{authorName}</span>)}
-            <RowTime message={message} />
+            <RowTime at={message.createdAt} />
           </div>
         )}
         <div className="flex flex-col gap-3 text-prose">
@@ -214,7 +201,7 @@ export const OwnMessageRow = memo(function OwnMessageRow({
         )}
       </div>
       <MessageReactions message={message} rows={rows} align="end" />
-      {isGroupEnd && <RowTime message={message} />}
+      {isGroupEnd && <RowTime at={message.createdAt} />}
     </div>
   );
 });
@@ -267,7 +254,7 @@ export const PeerMessageRow = memo(function PeerMessageRow({
       </div>
       <div className="flex flex-col gap-1 pt-1 pl-11 empty:hidden">
         <MessageReactions message={message} rows={rows} />
-        {isGroupEnd && <RowTime message={message} />}
+        {isGroupEnd && <RowTime at={message.createdAt} />}
       </div>
     </div>
   );
@@ -297,7 +284,7 @@ export const SystemMessageRow = memo(function SystemMessageRow({
         <span className="h-px w-8 bg-border" />
         <span>
           {run ? t("settings.threads.scheduled_run_label") : message.authorName} ·{" "}
-          <RowTime message={message} />
+          <RowTime at={message.createdAt} />
         </span>
         <span className="h-px w-8 bg-border" />
       </span>
