@@ -1,10 +1,11 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
-import { type ComponentType, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useDraftsRead } from "../conversation/composer/drafts.ts";
 import { usePreloadQueries } from "../data/hooks.ts";
 import { useReadLastPlace } from "../data/last-place.ts";
 import { conversationPreloadSpecs, workspacePreloadSpecs } from "../data/preload.ts";
+import { late } from "./late.ts";
 import { QuickAskWindow } from "./quick-ask.tsx";
 import type { SurfaceProps } from "./workbench-surfaces.tsx";
 
@@ -23,21 +24,7 @@ export function SurfaceSwitch(props: SurfaceProps) {
   );
 }
 
-/**
- * Undefined until it is loaded. A lazy component would come up to 300 ms later: React holds back
- * what follows a fallback, so that nothing flashes.
- */
-function useWorkbench() {
-  const [Workbench, setWorkbench] = useState<ComponentType<SurfaceProps>>();
-  useEffect(() => {
-    const fail = (error: unknown) =>
-      setWorkbench(() => {
-        throw error;
-      });
-    loadWorkbench().then((loaded) => setWorkbench(() => loaded.default), fail);
-  }, []);
-  return Workbench;
-}
+const useWorkbench = late(loadWorkbench);
 
 /** The workbench's views hold their queries by then. */
 const DRAWN_MS = 10_000;
@@ -48,7 +35,7 @@ function WorkbenchSwitch(props: SurfaceProps) {
   const [conversation] = useState(() => props.initialConvStreamId ?? readLastPlace(workspaceId));
   const preload = usePreloadQueries();
   const areDraftsRead = useDraftsRead();
-  const Workbench = useWorkbench();
+  const workbench = useWorkbench();
   // The core answers while the workbench is made ready, which then begins with all it shows.
   useEffect(() => {
     if (workspaceId === "") return undefined;
@@ -64,8 +51,8 @@ function WorkbenchSwitch(props: SurfaceProps) {
       release();
     };
   }, [preload, surface, workspaceId, conversation]);
-  return Workbench && areDraftsRead ? (
-    <Workbench {...props} initialConvStreamId={conversation} />
+  return workbench && areDraftsRead ? (
+    <workbench.default {...props} initialConvStreamId={conversation} />
   ) : (
     <div className="h-screen bg-background" />
   );

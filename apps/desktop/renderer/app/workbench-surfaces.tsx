@@ -4,8 +4,6 @@ import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stre
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
 import { OpeningBox, useOpeningWindow } from "../conversation/composer/opening-box.tsx";
-import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
-import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
 import { useWriterTransport } from "../data/core-provider.tsx";
@@ -26,8 +24,7 @@ import { usePanelHotkey } from "../design/panel-hotkey.ts";
 import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useTypingForMain } from "../design/typed-for-main.ts";
 import { HomeTexts, useI18n } from "../i18n/provider.tsx";
-import { GroupSettingsDialog } from "./groups/group-settings.tsx";
-import { MainWorkbench } from "./main-workbench.tsx";
+import { LateDialogs, MainWorkbench } from "./main-workbench.tsx";
 import { useBanners } from "./workbench/banners.tsx";
 import { CloseRequestChain } from "./workbench/close-chain.ts";
 
@@ -63,9 +60,7 @@ export default function WorkbenchSurface({
             </div>
             <ScreenTracker />
             <CloseRequestChain />
-            <MediaViewer standaloneWindow />
-            <ForwardAttachmentDialog />
-            <GroupSettingsDialog />
+            <LateDialogs isDetached />
           </main>
         ) : (
           <MainWorkbench />
