@@ -58,6 +58,22 @@ const within: Readonly<Record<string, readonly [string, string]>> = {
   th: ["ในอีก", "อีก"],
 };
 
+const SPELLED = [1, 2, 3, 4, 5, 10, 15, 20, 30];
+/** How people write these numbers in words. */
+const numberWords: Readonly<Record<string, string>> = {
+  en: "an?|one two three four five ten fifteen twenty thirty",
+  es: "una? dos tres cuatro cinco diez quince veinte treinta",
+  pt: "uma? dois|duas três quatro cinco dez quinze vinte trinta",
+  "zh-CN": "一 二|两 三 四 五 十 十五 二十 三十",
+  "zh-HK": "一 二|兩 三 四 五 十 十五 二十 三十",
+  ja: "一 二 三 四 五 十 十五 二十 三十",
+  ko: "일|한 이|두 삼|세 사|네 오|다섯 십|열 십오 이십 삼십",
+  th: "หนึ่ง สอง สาม สี่ ห้า สิบ สิบห้า ยี่สิบ สามสิบ",
+};
+/** Forty minutes aren't ten. */
+const NOT_IN_NUMBER =
+  "(?<![一二三四五六七八九十百两兩일이삼사오육칠팔구십열](?=[一二三四五十两兩일이삼사오십열한두세네다]))";
+
 /** "Day after tomorrow", "por la mañana" and "大后天" are other times than the word in them. */
 const NOT_BEHIND = "(?<!\\p{Script=Latin}|[\\d:大]|\\b(?:after|la|esta)\\s)";
 const NOT_WITHIN = "(?<!\\p{Script=Latin}(?=\\p{Script=Latin})|\\d(?=:?\\d))";
@@ -74,13 +90,13 @@ export function readRequest(content: string, reader: Reader, now: number): Remin
     .replace(/[０-９：]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0));
   let text = whole.slice(0, MOST_READ);
   const take = (phrase: string): boolean => {
-    const rest = text.replace(asWritten(phrase), " ");
+    const rest = text.replace(asWritten(phrase, locale), " ");
     const isFound = rest !== text;
     text = rest;
     return isFound;
   };
 
-  const counts = (text.match(/\d{1,5}/g) ?? []).map(Number);
+  const counts = [...(text.match(/\d{1,5}/g) ?? []).map(Number), ...SPELLED];
   const takeMinutes = (count: number) => {
     const phrase = inMinutes(count, locale);
     return take(phrase) || take(phrase.replace(...(within[locale] ?? ["", ""])));
@@ -133,10 +149,13 @@ function matterIn(text: string): string {
     .replace(/^[\s,:;、，。の]+|[\s,:;.、，。]+$/g, "");
 }
 
-function asWritten(phrase: string): RegExp {
+function asWritten(phrase: string, locale: string): RegExp {
   const signs = phrase.trim().replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
-  const inside = signs.replace(/\s+/g, "\\s*");
-  return new RegExp(`${NOT_BEHIND}${inside}${NOT_WITHIN}[に에]?`, "iu");
+  const inside = signs.replace(/\s+/g, "\\s*").replace(/\d+/, (number) => {
+    const words = numberWords[locale]?.split(" ")[SPELLED.indexOf(Number(number))];
+    return words ? `(?:${number}|(?:${words})\\s*)` : number;
+  });
+  return new RegExp(`${NOT_BEHIND}${NOT_IN_NUMBER}${inside}${NOT_WITHIN}[に에]?`, "iu");
 }
 
 function takeDay(locale: string, take: (phrase: string) => boolean): string {

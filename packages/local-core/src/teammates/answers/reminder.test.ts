@@ -38,6 +38,16 @@ test.each(
   Remind me to call the bank = call the bank
   Remind me in 10 minutes to drink water = drink water | +10
   remind me in 2 hours to move the car = move the car | +120
+  remind me in one minute to call = call | +1
+  Remind me in an hour to buy two tickets = buy two tickets | +60
+  Recuérdame en una hora llamar = llamar | +60
+  Lembre-me daqui a dois minutos de ligar = ligar | +2
+  十分钟后提醒我开会 = 开会 | +10
+  四十分钟后提醒我开会 = 四十分钟后 开会
+  一時間後に会議をリマインドして = 会議 | +60
+  한 시간 후에 회의하라고 알려줘 = 회의하라고 | +60
+  열한 시간 후에 회의하라고 알려줘 = 열한 시간 후에 회의하라고
+  เตือนฉันอีกหนึ่งชั่วโมงให้โทร = โทร | +60
   Please remind me tomorrow at 9:00 to call the bank. = call the bank | +1 9:0
   Remind me every day at 9:00: stretch = stretch | * * * 9:0
   remind me at 4pm to get milk = get milk | +0 16:0
