@@ -55,7 +55,7 @@ export function cardFor(
   asking: Asking,
   isAllowed: boolean,
 ): Card {
-  const before = doneBefore(store, question, wish, id);
+  const before = doneBefore(store, { ...asking, question }, wish, id);
   switch (wish.kind) {
     case "computer": {
       const { tool, elsewhere } = wish;

@@ -22,6 +22,8 @@ const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered in time",
   gone: "What it was about isn't there any more",
   left: "The person has not answered, and wrote something else, which you are told next. Their card stays: say in one sentence that it waits there, and don't ask again",
+  unasked:
+    "The person wasn't asked: they wrote something else, which you are told next. Ask then, if it is still wanted",
 };
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;

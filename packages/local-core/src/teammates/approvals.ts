@@ -68,6 +68,7 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly turnId?: string | undefined;
   /** When the person was last sent to the browser. */
   readonly openedAt?: number;
+  readonly decidedAt?: number;
 }
 
 /** What is asked about somebody's account is asked of them. */

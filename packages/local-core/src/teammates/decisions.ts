@@ -58,12 +58,15 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   if (isApproved && remember !== null)
     keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
   const answered = answer(call, found, isApproved, changes);
-  // Colleagues may ask for the same: a no is for all of them, and after a yes their cards tell of it.
+  // The same may be asked more than once: a no is for all who work on this question, and after a yes
+  // the other cards tell of it.
   const same = call.store.values<string>(
-    `SELECT o.id FROM approvals a JOIN approvals o USING (question, print, account_id, kind)
+    `SELECT o.id FROM approvals a JOIN approvals o USING (print, account_id, kind)
      JOIN participants p ON p.conversation_id = o.conversation_id AND p.account_id = o.account_id
-     WHERE a.id = ? AND question <> '' AND o.status = 'pending'`,
+     WHERE a.id = ? AND a.question <> '' AND o.status = 'pending'
+       AND (o.question = a.question OR ? AND o.conversation_id = a.conversation_id)`,
     id,
+    Number(isApproved),
   );
   for (const other of same.map((otherId) => findApproval(call, kind, otherId)))
     if (isApproved) noteStatus(call.store, other.row, other.kept, "pending", changes);
@@ -108,7 +111,8 @@ function answer<Kind extends keyof ApprovalRecords>(
   if (core.questions.isAwaited(row.id))
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
   else takeUpDecision(core, row, kept, isApproved, changes);
-  return noteStatus(store, row, kept, isApproved ? "running" : "rejected", changes);
+  const decided = { ...kept, decidedAt: Date.now() };
+  return noteStatus(store, row, decided, isApproved ? "running" : "rejected", changes);
 }
 
 /** Nobody waits for it any more. */

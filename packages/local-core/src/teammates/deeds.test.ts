@@ -558,3 +558,66 @@ test("a teammate that waits for a yes hears what is said meanwhile, and still ta
   await allow();
   await core.until(() => tools.calls.length === 1 && isIdle());
 });
+
+test.each([
+  ["before its card is there", 1],
+  ["while more than one is to come", 2],
+])("whoever writes %s is heard, too", async (_when, count) => {
+  let begin = () => {};
+  const wanted = {
+    tools: Array.from({ length: count }, (_, to) => ({ ...invoice.tools![0]!, input: { to } })),
+  };
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, wanted);
+  };
+  await say("Charge Ann", held, { text: "It waits for your yes." }, { text: "How much is it?" });
+  await isAsked(1);
+  if (count > 1) begin();
+  await core.until(() => openOnes().length === count - 1);
+  await core.send(workspaceId, convStreamId, "Stop, wrong amount");
+  if (count === 1) begin();
+  await core.until(isIdle);
+  expect(written().at(-1)).toContain("How much is it?");
+  expect(openOnes()).toHaveLength(1);
+});
+
+test("a yes to an older card is one to the words below it", async () => {
+  let answer = () => {};
+  const held = (response: ServerResponse) => {
+    answer = () => server.say(response, invoice);
+  };
+  await say(
+    "Charge Ann",
+    invoice,
+    { text: "It waits for your yes." },
+    { text: "It is 500." },
+    held,
+  );
+  await core.until(() => openOnes().length === 1);
+  await core.send(workspaceId, convStreamId, "How much is it?");
+  await core.until(isIdle);
+  await core.send(workspaceId, convStreamId, "All right, do it");
+  await isAsked(4);
+  await allow("tool");
+  await core.until(() => tools.calls.length === 1);
+  answer();
+  await core.until(() => openOnes().length === 1);
+  expect(await read()).toMatchObject({ before: { agent_name: "Milo", count: 1 } });
+  expect(tools.calls).toHaveLength(1);
+});
+
+test("whoever has refused much for one question still has done what they always allow", async () => {
+  await allowAlways();
+  const look = (id: number): TestAnswer => ({
+    tools: [{ name: "local_get_invoice", input: { id } }],
+  });
+  await say("Look, and charge Ann", ...[1, 2, 3, 4, 5].map(look), look(6), invoice, {
+    text: "Done.",
+  });
+  for (let count = 0; count < 5; count++) {
+    await core.until(() => openOnes().length === 1);
+    await reject();
+  }
+  await core.until(isIdle);
+  expect(tools.calls).toMatchObject([{ input: { to: "Ann" } }]);
+});

@@ -36,18 +36,21 @@ export function questionOf(
 }
 
 /**
- * "Charge Ann" and "please!" are one order: what is done for either is done for all that was written
- * until a teammate said something. A no is one to its own message: "sorry, do it" takes it back.
+ * "Charge Ann" and "please!" are one order: what a teammate has done for either may be what the other
+ * asks for, unless it said something in between. A card alone says nothing, and a late yes is as good as
+ * "go on" below it. A no is one to its own message: "sorry, do it" takes it back.
  */
-const SAID_TOGETHER = `(
-  WITH q AS (SELECT * FROM messages WHERE id = @question), near AS MATERIALIZED (
-    SELECT (SELECT max(seq) FROM messages WHERE conversation_id = q.conversation_id
-        AND author_kind = 'agent' AND seq < q.seq) AS since,
-      (SELECT min(seq) FROM messages WHERE conversation_id = q.conversation_id
-        AND author_kind = 'agent' AND seq > q.seq) AS until, conversation_id FROM q)
-  SELECT id FROM messages JOIN near USING (conversation_id)
-    WHERE seq > ifnull(since, 0) AND seq < ifnull(until, seq + 1)
-  UNION ALL SELECT @question)`;
+const NEAR = `
+  WITH near AS MATERIALIZED (
+      SELECT id, seq, author_id, created_at, instr(body, '"connector_approval"') > 0 AS is_card
+      FROM messages WHERE seq IN (
+        SELECT m.seq FROM messages q JOIN messages m USING (conversation_id)
+        WHERE q.id = @question ORDER BY m.seq DESC LIMIT 50)),
+    said AS MATERIALIZED (
+      SELECT author_id AS agent_id, max(created_at) AS at FROM near
+      WHERE NOT is_card AND seq < (SELECT seq FROM near WHERE id = @question) GROUP BY author_id)`;
+const MEANT = `question IN (SELECT @question UNION ALL SELECT id FROM near)
+  AND (question = @question OR ifnull(record ->> '$.decidedAt', d.created_at) > ifnull(said.at, 0))`;
 
 /**
  * Two wishes with the same print would do the same, whatever the things in them are called by now. What
@@ -79,7 +82,7 @@ const inEssence = (input: ToolWish["input"]): unknown =>
  */
 export function doneBefore(
   store: Store,
-  question: string,
+  { ownerId, question }: Pick<Asking, "ownerId"> & { readonly question: string },
   wish: Wish,
   id: string | null = null,
 ): DoneBefore | undefined {
@@ -87,11 +90,11 @@ export function doneBefore(
   const states = wish.kind === "computer" ? ["stopped"] : ["running", "done", "stopped"];
   const read = (which: string, named: Readonly<Record<string, string>>) =>
     store.get<DoneBefore>(
-      `SELECT callsign AS agent_name, count(*) AS count
-       FROM approvals d JOIN agents a ON a.id = d.agent_id
-       WHERE question IN ${SAID_TOGETHER} AND question <> '' AND d.id IS NOT @id
+      `${NEAR} SELECT callsign AS agent_name, count(*) AS count
+       FROM approvals d JOIN agents a ON a.id = d.agent_id LEFT JOIN said USING (agent_id)
+       WHERE ${MEANT} AND question <> '' AND account_id = @ownerId AND d.id IS NOT @id
          AND status IN (SELECT value FROM json_each(@states)) AND ${which} HAVING max(d.rowid)`,
-      { question, id, states: JSON.stringify(states), ...named },
+      { question, ownerId, id, states: JSON.stringify(states), ...named },
     );
   const same = read("print = @print", { print: printOf(wish) });
   if (same || wish.kind !== "connector") return same;

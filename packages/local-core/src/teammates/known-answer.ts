@@ -31,9 +31,10 @@ export function knownAnswer(
     question,
     asking.ownerId,
   );
-  if (refused.length >= MOST_REFUSED || refused.includes(printOf(wish))) return false;
+  if (refused.includes(printOf(wish))) return false;
   const ahead = answeredAhead(core, asking, wish);
-  return ahead && isOnceMore(store, question, wish) ? undefined : ahead;
+  const known = ahead && isOnceMore(store, { ...asking, question }, wish) ? undefined : ahead;
+  return known ?? (refused.length >= MOST_REFUSED ? false : undefined);
 }
 
 function answeredAhead(
@@ -64,12 +65,16 @@ export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolea
 }
 
 /** Whatever command follows one that was cut off may be another way to the same. */
-function isOnceMore(store: Store, question: string, wish: AskedWish): boolean {
-  if (wish.kind !== "computer") return doneBefore(store, question, wish) !== undefined;
+function isOnceMore(
+  store: Store,
+  asking: Asking & { readonly question: string },
+  wish: AskedWish,
+): boolean {
+  if (wish.kind !== "computer") return doneBefore(store, asking, wish) !== undefined;
   const last = store.value<ApprovalStatus>(
     `SELECT status FROM approvals WHERE question = ? AND question <> ''
        AND record ->> '$.wish.tool' = 'exec' ORDER BY rowid DESC LIMIT 1`,
-    question,
+    asking.question,
   );
   return wish.tool === "exec" && last === "stopped";
 }

@@ -11,9 +11,10 @@ export const QUESTION_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has
- * ended, or waits no longer, and "gone" when the account or computer that it was about is.
+ * ended, or waits no longer, and "gone" when the account or computer that it was about is. It stays
+ * "unasked" while its person has an open card, and has written something else.
  */
-export type Verdict = "yes" | "no" | "late" | "left" | "gone";
+export type Verdict = "yes" | "no" | "late" | "left" | "gone" | "unasked";
 
 interface Waiting {
   readonly askedAt: number;

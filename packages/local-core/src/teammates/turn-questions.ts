@@ -6,6 +6,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { Changes } from "../changes.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { Store } from "../store/store.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import {
@@ -58,6 +59,8 @@ async function askFor(
   if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
   const known = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish);
   if (known) return known;
+  const isOvertaken = hasUnheardWords(core, turn);
+  if (isOvertaken && hasOpenCard(core.store, turn)) return new Approval("unasked");
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(
@@ -86,7 +89,9 @@ async function askFor(
   showStage(core, turn, "asking");
   // Whoever stops waiting goes on with its answer.
   givenUp?.addEventListener("abort", keep, { once: true });
-  const answer = await core.questions.wait(id, turn.stop.signal, turn.over.signal);
+  const answer = isOvertaken
+    ? "left"
+    : await core.questions.wait(id, turn.stop.signal, turn.over.signal);
   givenUp?.removeEventListener("abort", keep);
   if (core.isClosed) return new Approval(false);
   // Nobody said so: it was stopped, or has lapsed.
@@ -96,6 +101,27 @@ async function askFor(
   showStage(core, turn, "working");
   return approval(answer);
 }
+
+/** Its person has written something that its model wasn't told of. Programs know nothing but a yes and a no. */
+const hasUnheardWords = (
+  { store, turns }: CoreWith<QuestionNeeds>,
+  { place, agent, heardSeq }: Turn,
+) =>
+  place.conversation.kind === "session" &&
+  agent.program === null &&
+  turns
+    .in(place.conversation.id)
+    .some(
+      ({ answersId }) =>
+        (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? 0) > heardSeq,
+    );
+
+/** One card is enough for them to go on by: a yes to it has the rest done, too. */
+const hasOpenCard = (store: Store, turn: Turn) =>
+  store.value(
+    "SELECT 1 FROM approvals WHERE question = ? AND question <> '' AND status = 'pending'",
+    questionOf(store, turn),
+  ) === 1;
 
 /** The person has said yes to this very wish, for an answer that waited no longer. */
 function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
