@@ -38,8 +38,8 @@ interface Shape {
 const shapes = described.definitions as unknown as Readonly<Record<string, Shape>>;
 const tables = ["CoreQueries", "CoreCommands", "WebRoutes"].map((name) => shapes[name]);
 
-const resolved = ({ $ref, ...shape }: Shape): Shape =>
-  $ref ? (shapes[$ref.slice($ref.lastIndexOf("/") + 1)] ?? {}) : shape;
+const resolved = (shape: Shape): Shape =>
+  shape.$ref ? (shapes[shape.$ref.slice(shape.$ref.lastIndexOf("/") + 1)] ?? {}) : shape;
 
 /**
  * No language puts so many accents on a letter, nor anybody so many colours on a face. A browser
@@ -60,7 +60,7 @@ function read(described: Shape, value: unknown): unknown {
   if (shape.anyOf) return readOneOf(shape.anyOf, value);
   if (shape.not || ("const" in shape && value !== shape.const)) return undefined;
   if (shape.enum && !shape.enum.includes(value)) return undefined;
-  if (shape.type && ![shape.type].flat().includes(typeOf(value))) return undefined;
+  if (shape.type && !shape.type.includes(typeOf(value))) return undefined;
   if (typeof value === "string") return withFewMarks(value);
   if (Array.isArray(value)) return shape.items ? readList(shape.items, value) : value;
   return isRecord(value) && shape.type ? readRecord(shape, value) : value;

@@ -18,7 +18,8 @@ const longTexts: readonly string[] = [
   "title",
   "url",
 ];
-const LONGEST_NAME = 200;
+/** Files have the longest ones, and are read by how they end. */
+const LONGEST_NAME = 255;
 
 const withShortNames = (field: string, value: unknown) =>
   typeof value === "string" && !longTexts.includes(field) ? value.slice(0, LONGEST_NAME) : value;
