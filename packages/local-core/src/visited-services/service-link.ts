@@ -211,8 +211,9 @@ export class ServiceLink {
       this.#watch.onEvent(news.text);
       return;
     }
-    const texts = news.kind === "answer" ? Object.values(Object(news.value)) : [];
-    if (texts.some((one) => typeof one !== "string"))
+    // Most are one text, and may be long: as a record, it would fall into its letters.
+    const isRecord = news.kind === "answer" && typeof news.value !== "string";
+    if (isRecord && Object.values(Object(news.value)).some((one) => typeof one !== "string"))
       throw new TypeError("Every answer is a text, a plain yes or no, or a record of texts");
     const waiting = this.#waiting.get(news.id);
     // Whoever asked for it under another number would wait for ever.
