@@ -119,7 +119,8 @@ const hasUnheardWords = (
 /** One card is enough for them to go on by: a yes to it has the rest done, too. */
 const hasOpenCard = (store: Store, turn: Turn) =>
   store.value(
-    "SELECT 1 FROM approvals WHERE question = ? AND question <> '' AND status = 'pending'",
+    "SELECT 1 FROM approvals WHERE status = 'pending' AND conversation_id = ? AND question = ?",
+    turn.place.conversation.id,
     questionOf(store, turn),
   ) === 1;
 
