@@ -142,3 +142,20 @@ test("A picture that is pasted for a new agent leaves with the words for it", as
     { content: "What is this?", attachmentIds: staged.map(({ localId }) => localId) },
   ]);
 });
+
+test("What is being saved is not asked about, and its dialog stays until it is", async () => {
+  await page.getByRole("button", { name: /ada@example.com/ }).click();
+  await page.getByRole("menuitem", { name: "Account settings" }).click();
+  await page.getByRole("button", { name: "General", exact: true }).click();
+  await page.getByRole("button", { name: "Edit space" }).click();
+  const dialog = page.getByRole("dialog", { name: "Edit space" });
+  await dialog.getByRole("textbox", { name: "Name" }).fill("Old orchard");
+  const release = core.hold("api.request");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(dialog.getByRole("button", { name: "Saving" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(question()).not.toBeInTheDocument();
+  await expect.element(dialog).toBeVisible();
+  release();
+  await expect.element(dialog).not.toBeInTheDocument();
+});

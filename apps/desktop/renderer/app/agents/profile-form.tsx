@@ -14,7 +14,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type Typed, useTyped } from "../../data/typed-texts.ts";
 import { Button } from "../../design/button.tsx";
 import { CopyId } from "../../design/copy-id.tsx";
-import { useUnsaved } from "../../design/dialog.tsx";
+import { useBusy, useUnsaved } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { NumberField } from "../../design/number-field.tsx";
@@ -67,6 +67,7 @@ export function AgentProfileForm({
   // All that nobody changes here follows what colleagues change meanwhile.
   const draft = { ...held, ...own };
   const { pending: saving } = update;
+  useBusy(saving);
   useUnsaved(Object.keys(ownFields(held, own)).length > 0, forget);
   const [face, setFace] = useState(held.avatar);
   const hasOwnFace = "avatar" in own || "avatarReady" in own;

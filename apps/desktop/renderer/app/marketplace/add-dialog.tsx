@@ -9,6 +9,7 @@ import {
   DialogDescription,
   DialogFooter,
   DialogTitle,
+  useBusy,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
@@ -47,10 +48,9 @@ export function AddDialog({
   children,
   ...form
 }: AddDialogProps) {
-  const { busy, onClose } = form;
   return (
-    <Dialog open={open} onOpenChange={(next) => !next && !busy && onClose()}>
-      <DialogContent showCloseButton={!busy} className="sm:max-w-md">
+    <Dialog open={open} onOpenChange={(next) => !next && form.onClose()}>
+      <DialogContent showCloseButton={!form.busy} className="sm:max-w-md">
         <div className="flex items-start gap-3 pr-8">
           {face}
           <div className="min-w-0">
@@ -81,6 +81,7 @@ function AddForm({
   const fieldId = useId();
   const [typed, setTyped] = useState(suggestedName);
   useUnsaved(typed !== suggestedName);
+  useBusy(busy);
   const name = nameFrom(typed);
   const isReady = name !== "" && !busy && !blockedBecause;
   const submit = (event: FormEvent) => {

@@ -10,6 +10,7 @@ import {
   DialogContent,
   DialogFooter,
   DialogHeader,
+  useBusy,
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
@@ -30,20 +31,14 @@ export function WorkspaceProfileDialog({
   onOpenChange,
 }: WorkspaceProfileDialogProps) {
   const { t } = useI18n();
-  const [isBusy, setBusy] = useState(false);
   return (
-    <Dialog open={open} onOpenChange={(next) => !isBusy && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="sm:max-w-lg">
         <DialogHeader
           title={t("workspace.edit_profile")}
           description={t("workspace.profile_hint")}
         />
-        <WorkspaceProfileForm
-          workspace={workspace}
-          busy={isBusy}
-          setBusy={setBusy}
-          onClose={() => onOpenChange(false)}
-        />
+        <WorkspaceProfileForm workspace={workspace} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   );
@@ -51,19 +46,18 @@ export function WorkspaceProfileDialog({
 
 interface WorkspaceProfileFormProps {
   readonly workspace: WorkspaceRecord;
-  readonly busy: boolean;
-  readonly setBusy: (busy: boolean) => void;
   readonly onClose: () => void;
 }
 
-function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspaceProfileFormProps) {
+function WorkspaceProfileForm({ workspace, onClose }: WorkspaceProfileFormProps) {
   const { t } = useI18n();
   const toast = useToast();
   const nameId = useId();
-  const { execute: change } = useCoreCommand(
+  const { execute: change, pending: busy } = useCoreCommand(
     "PATCH /api/app/workspaces/{id}",
     t("workspace.profile_failed"),
   );
+  useBusy(busy);
   const [name, setName] = useWritten(workspace.name);
   // Another one that a colleague chooses meanwhile is not taken back.
   const [openedAvatar] = useState(workspace.avatar);
@@ -78,9 +72,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSave) return;
-    setBusy(true);
     const { ok } = await change({ id: workspace.id, body: changes });
-    setBusy(false);
     if (!ok) return;
     toast.success(t("workspace.profile_saved"));
     onClose();
