@@ -3,6 +3,7 @@
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import type { Page } from "../data/store/place.ts";
+import { useTableExports } from "../prose/table-exports.ts";
 import { AgentSettingsDialog } from "./agents/agent-settings.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
 import { CreateGroupDialog } from "./groups/create-group.tsx";
@@ -18,6 +19,7 @@ export interface DialogsProps {
 }
 
 export function Dialogs({ isDetached = false }: DialogsProps) {
+  useTableExports();
   return (
     <>
       {!isDetached && (

@@ -1,5 +1,4 @@
 import type { ReactElement } from "react";
-import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
 import { ConversationAhead } from "../conversation/panes/skeleton.tsx";
 import { LastPlaceKeeper } from "../data/last-place.ts";
@@ -17,6 +16,9 @@ const useScreens = late(async () => {
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 500 }));
   return import("./late-screens.tsx");
 });
+
+/** Whoever starts can read the list of conversations before the open one has come. */
+export const useConversation = late(() => import("../conversation/panes/conversation-pane.tsx"));
 
 export function LateDialogs(props: DialogsProps) {
   const screens = useScreens();
@@ -44,19 +46,20 @@ function MainArea(): ReactElement {
   const page = useWorkbenchState((state) => state.page);
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
-  const isGoing = useWorkbenchState((state) => state.goingTo !== null);
+  const panes = useConversation();
+  const isAhead = useWorkbenchState((state) => state.goingTo !== null) || !panes;
   const content = () => {
-    if (isGoing) return <ConversationAhead />;
+    if (isAhead) return <ConversationAhead />;
     if (page) return <LatePage page={page} />;
     return convStreamId ? (
-      <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} />
+      <panes.ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} />
     ) : (
-      <HomeRedirect />
+      <panes.HomeRedirect />
     );
   };
   // One view for all members: the directory keeps its place, and what is looked for in it.
   const shown = page?.kind.endsWith("-detail") ? "members" : (page?.kind ?? convStreamId);
-  return <LeftInSight key={isGoing ? "ahead" : shown}>{content()}</LeftInSight>;
+  return <LeftInSight key={isAhead ? "ahead" : shown}>{content()}</LeftInSight>;
 }
 
 function LatePage({ page }: { readonly page: Page }) {

@@ -23,7 +23,6 @@ import {
   useI18n,
 } from "../i18n/provider.tsx";
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
-import { useTableExports } from "../prose/table-exports.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
 import { OpenedBehindTeller } from "./opened-behind.tsx";
 import { OtherAccountPage } from "./other-account-page.tsx";
@@ -167,7 +166,6 @@ function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: Launc
   useFontNotice(surface === "main");
   usePanelEscape(surface === "quick-ask");
   useSavingMadeFiles();
-  useTableExports();
   const { data, isLoading, error } = useCoreQuery(SIGNED_IN_TOPICS, "auth.getBootstrap", {});
   const known = data?.accounts;
   if (isLoading && !data) return <div className="h-screen bg-background" />;

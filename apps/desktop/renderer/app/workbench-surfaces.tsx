@@ -4,8 +4,8 @@ import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stre
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
 import { OpeningBox, useOpeningWindow } from "../conversation/composer/opening-box.tsx";
-import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
+import { ConversationAhead } from "../conversation/panes/skeleton.tsx";
 import { useWriterTransport } from "../data/core-provider.tsx";
 import { useCoreEvents } from "../data/hooks.ts";
 import { ScreenTracker } from "../data/screens.ts";
@@ -24,7 +24,7 @@ import { usePanelHotkey } from "../design/panel-hotkey.ts";
 import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useTypingForMain } from "../design/typed-for-main.ts";
 import { HomeTexts, useI18n } from "../i18n/provider.tsx";
-import { LateDialogs, MainWorkbench } from "./main-workbench.tsx";
+import { LateDialogs, MainWorkbench, useConversation } from "./main-workbench.tsx";
 import { useBanners } from "./workbench/banners.tsx";
 import { CloseRequestChain } from "./workbench/close-chain.ts";
 
@@ -103,6 +103,7 @@ function DetachedConversation() {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const goTo = useGoTo();
+  const panes = useConversation();
   const { openThread, stepHistory } = useWorkbenchActions();
   useCoreEvents(["navigation"], ({ kind, payload }) => {
     const wanted = kind === "navigate_to" ? payload.convStreamId : undefined;
@@ -115,8 +116,16 @@ function DetachedConversation() {
   usePanelHotkey("forward", "forward", () => stepHistory(1), { navigation: true });
   return (
     convStreamId && (
-      <LeftInSight key={convStreamId}>
-        <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+      <LeftInSight key={panes ? convStreamId : "ahead"}>
+        {panes ? (
+          <panes.ConversationPane
+            workspaceId={workspaceId}
+            convStreamId={convStreamId}
+            standaloneWindow
+          />
+        ) : (
+          <ConversationAhead />
+        )}
       </LeftInSight>
     )
   );
