@@ -183,17 +183,22 @@ test("who rewrites what a teammate is told has no say over others' accounts", as
   await connect(ben);
   const workspaceId = await workspaceOf(ben);
   const session = await ben.session(workspaceId);
+  // Until its teammate says so, the same words would be taken for the same order.
+  const isSaid = () =>
+    house.service.core.store
+      .value<string>("SELECT body FROM messages ORDER BY seq DESC LIMIT 1")
+      ?.includes("Done.") === true;
   const allow = async (remember: string) => {
     const question = await ask(ben, session, tea);
     const { place, status } = await ben.call<ConnectorApproval>("GET", question);
     expect(status).toBe("pending");
     await ben.call("POST", `${question}/approve`, { remember });
-    await ben.until(isDone);
+    await ben.until(isSaid);
     return place;
   };
   const runsUnasked = async () => {
     await ask(ben, session, tea);
-    await ben.until(isDone);
+    await ben.until(isSaid);
   };
   await allow("tool");
   await runsUnasked();

@@ -268,18 +268,26 @@ test("somebody else's teammate gets an account first, and its tools after that",
   core.core.store.run("UPDATE agents SET created_by = 'cy'");
   const session = await core.session(workspaceId);
   const place = { kind: "agent", name: "Wren", creator_name: "Cy" };
+  // Until its teammate says so, the same words would be taken for the same order.
+  const isSaid = () =>
+    core.until(
+      () =>
+        core.core.store
+          .value<string>("SELECT body FROM messages ORDER BY seq DESC LIMIT 1")
+          ?.includes("Done.") === true,
+    );
   const first = await ask(session, tea);
   expect(await core.call("GET", first)).toMatchObject({ place: { ...place, allowed: false } });
   const tooMuch = core.call("POST", `${first}/approve`, { remember: "tool" });
   await expect(tooMuch).rejects.toThrow("invalid_argument");
   await core.call("POST", `${first}/approve`, { remember: "account" });
-  await core.until(() => latest()?.status === "done");
+  await isSaid();
   const second = await ask(session, tea);
   expect(await core.call("GET", second)).toMatchObject({ place: { ...place, allowed: true } });
   await core.call("POST", `${second}/approve`, { remember: "tool" });
-  await core.until(() => latest()?.status === "done");
+  await isSaid();
   await ask(session, tea);
-  await core.until(() => latest()?.status === "done");
+  await isSaid();
   expect(server.calls).toHaveLength(3);
 
   const grants = (await accounts())[0]?.grants ?? [];
