@@ -15,11 +15,11 @@ export function late<Module>(load: () => Promise<Module>): () => Module | undefi
         setLoaded(() => {
           throw error;
         });
-      if (!known)
-        load().then((module) => {
-          known = module;
-          setLoaded(module);
-        }, fail);
+      // Also where it is known by now: it may have come after this was drawn.
+      load().then((module) => {
+        known = module;
+        setLoaded(module);
+      }, fail);
     }, []);
     return loaded;
   };
