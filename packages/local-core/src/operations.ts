@@ -15,7 +15,7 @@ import * as outbox from "./conversation/outbox.ts";
 import { toggleReaction } from "./conversation/reactions.ts";
 import type { ReadWhenSeen } from "./conversation/read-when-seen.ts";
 import { queryLocal } from "./conversation/search.ts";
-import { sendMessage, stopAnswers } from "./conversation/sending.ts";
+import { sendMessage } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
 import * as speech from "./conversation/speech.ts";
 import type { StagedFiles } from "./conversation/staged-files.ts";
@@ -27,6 +27,7 @@ import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-
 import type { SignIn } from "./sign-in/sign-in.ts";
 import { answerAgain } from "./teammates/answer-again.ts";
 import { setTimeZone } from "./teammates/person-place.ts";
+import { stopAnswers } from "./teammates/stop-answers.ts";
 import type { Teammates } from "./teammates/teammates.ts";
 import type { Turns } from "./teammates/turns.ts";
 import { getAgents } from "./workspace/agents.ts";

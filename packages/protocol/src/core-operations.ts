@@ -251,8 +251,14 @@ export type CoreCommands = Operations<{
     answer: Done;
     errors: "not_found";
   };
-  /** Stops the agents at work there, or one of them. What stands by then stays. */
-  "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
+  /**
+   * Stops the agents at work there, or one of them, or its answer to one message (null for one that
+   * nobody asked for). What stands by then stays.
+   */
+  "conv.stopAnswers": {
+    params: InConversation & { readonly agentId?: string; readonly replyToId?: string | null };
+    answer: Done;
+  };
   "conv.saveDraft": { params: DraftToKeep; answer: Done; errors: "message_too_long" };
   "conv.stageAttachment": {
     params: InConversation & { readonly files: readonly UploadSource[] };

@@ -11,6 +11,7 @@ import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ConnectorApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ConnectorAccount, ConnectorCatalogue } from "@orvane/protocol/records/connectors";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestService } from "./test-service.ts";
@@ -294,15 +295,62 @@ test("whoever leaves a group takes their account out of it, also when somebody f
   expect(offered()).toEqual([]);
 });
 
-test("a scheduled job uses an account that is always allowed while everybody's computer is off", async () => {
+/** A model that thinks for everybody there. */
+async function lendModel(ann: TestCore) {
   const models = await startTestModelServer();
   writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));
   const { core } = house.service;
-  const ann = await come("Ann");
   await ann.until(async () => {
     await core.models.refresh();
     return core.models.isLent;
   });
+  return models;
+}
+
+test("colleagues stop a teammate, and neither what it asks somebody else nor another answer", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  const models = await lendModel(ann);
+  await connect(ann);
+  const { core } = house.service;
+  const { groups } = await ann.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const workspaceId = await workspaceOf(ann);
+  const place = { workspaceId, convStreamId: `group:${groups[0]?.id}` as const };
+  const stopLast = async (person: TestCore) => {
+    const { pending } = await person.get<GroupSnapshot>("conv.open", place);
+    const { agent_id: agentId, reply_to_id: replyToId } = pending.at(-1)!;
+    await person.run("conv.stopAnswers", { ...place, agentId, replyToId });
+  };
+  const isIdle = () => core.turns.all.length === 0;
+  const write = { name: "local_create_page", input: { title: "Tea" } };
+  models.answers = [{ tools: [write] }, { text: "There it is." }];
+  const question = await ask(ann, place.convStreamId, "@Wren write of tea");
+  await stopLast(ben);
+  await ann.until(isIdle);
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  // Whoever is told to ask again has it done twice.
+  expect(messages.at(-1)).toMatchObject({ content: "@Wren write of tea" });
+  await ann.call("POST", `${question}/approve`);
+  await ann.until(() => isDone() && isIdle());
+  expect(tools.calls).toHaveLength(1);
+
+  models.answers = [{ tools: [write] }];
+  await ask(ann, place.convStreamId, "@Wren write once more");
+  models.answers = [() => undefined];
+  await ben.send(workspaceId, place.convStreamId, "@Wren how are you?");
+  await ben.until(() => core.turns.all.length === 2);
+  await stopLast(ben);
+  await ann.until(() => core.turns.all.length === 1);
+  await stopLast(ann);
+  await ann.until(isIdle);
+  expect(latest()?.status).toBe("expired");
+  await models.close();
+});
+
+test("a scheduled job uses an account that is always allowed while everybody's computer is off", async () => {
+  const { core } = house.service;
+  const ann = await come("Ann");
+  const models = await lendModel(ann);
   await connect(ann);
   const session = await ann.session(await workspaceOf(ann));
   const write = { name: "local_create_page", input: { title: "Tea" } };

@@ -9,7 +9,7 @@ import { accessOf } from "./access.ts";
 import { linkOf } from "./linked-computers.ts";
 import { isHome, isProtectedPlace, reachesProtected } from "./protected-places.ts";
 
-const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
+export const readingTools: readonly string[] = ["read", "list_dir", "search_files"];
 
 /** Undefined where the person has yet to say. */
 export function answerAhead(

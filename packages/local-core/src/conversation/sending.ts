@@ -4,10 +4,9 @@
 import { randomUUID } from "node:crypto";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
-import type { Call, Command, LastingCommand } from "../call.ts";
+import type { Call, LastingCommand } from "../call.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
 import { type Arguments, flag, optionalText, record, text, texts } from "../input.ts";
-import type { Turns } from "../teammates/turns.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import type { Outgoing } from "./delivery.ts";
 import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
@@ -129,12 +128,3 @@ function wentElsewhere(
     fail("conflict", "sent_elsewhere", "Other words went in its place from another computer");
   return sent.length > 0;
 }
-
-export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
-  { core, store, account },
-  args,
-) => {
-  const streamId = text(args, "convStreamId");
-  const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
-};

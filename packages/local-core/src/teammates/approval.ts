@@ -23,7 +23,9 @@ const refusals: { readonly [answer: string]: string } = {
   gone: "What it was about isn't there any more",
   left: "The person has not answered, and wrote something else, which you are told next. Their card stays: say in one sentence that it waits there, and don't ask again",
   unasked:
-    "The person wasn't asked: they wrote something else, which you are told next. Ask then, if it is still wanted",
+    "The person has written something else, which you are told next. Try this again then, if it is still wanted",
+  tired:
+    "The person has refused several other things, and isn't asked any more for now. Tell them what you would still do: once they write again, you can ask",
 };
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;

@@ -311,8 +311,13 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   await core.until(async () => words(await blocks()).includes("a.txt is written."));
   expect(await status()).toBe("done");
 
+  // Before it has begun, it goes on waiting, and hears what is said then.
   await core.until(isIdle);
-  await ask("run make");
+  const folder = core.core.store.value<string>(
+    "SELECT folder FROM agents WHERE callsign = 'Coder'",
+  );
+  writeFileSync(join(folder ?? "", ".mcp.json"), "{}");
+  await ask("say hi");
   await core.send(workspaceId, convStreamId, "say Hurry");
   expect(await listed()).toMatchObject({ asking: true });
 });

@@ -92,7 +92,8 @@ export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void
     const { wish } = found.kept;
     if (wish.kind !== "computer" || wish.elsewhere || isPaused(core)) continue;
     const asking = askingOf(store, found.row);
-    if (knownAnswer(core, asking, wish, asking.question)) answer(call, found, true, changes);
+    if (knownAnswer(core, asking, wish, asking.question) === true)
+      answer(call, found, true, changes);
   }
 }
 

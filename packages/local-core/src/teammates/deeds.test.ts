@@ -387,14 +387,14 @@ test("many different calls for one question are asked about, also where each is 
 
 test("of two quick messages, the second has nothing done again that the first led to", async () => {
   await allowAlways();
-  let begin = () => {};
+  let end = () => {};
   const held = (response: ServerResponse) => {
-    begin = () => server.say(response, invoice);
+    end = () => response.destroy();
   };
-  await say("Charge Ann", held, breakOff, invoice, { text: "Done." });
-  await isAsked(1);
+  await say("Charge Ann", invoice, held, invoice, { text: "Done." });
+  await isAsked(2);
   await core.send(workspaceId, convStreamId, "500, please");
-  begin();
+  end();
   await core.until(() => openOnes().length === 1);
   await reject();
   await core.until(isIdle);
@@ -559,6 +559,25 @@ test("a teammate that waits for a yes hears what is said meanwhile, and still ta
   await core.until(() => tools.calls.length === 1 && isIdle());
 });
 
+test("what is always allowed waits until its person's words are heard", async () => {
+  await allowAlways();
+  const toEve = { tools: [{ name: "local_send_invoice", input: { to: "Eve" } }] };
+  let answer = () => {};
+  tools.answer = () =>
+    new Promise((resolve) => {
+      answer = () => resolve({ content: [{ type: "text", text: "Invoice 4711 is sent" }] });
+    });
+  const said = [invoice, toEve, { text: "Ann has hers." }, { text: "I have stopped." }];
+  await say("Charge Ann and Eve", ...said);
+  await isCalled();
+  await core.send(workspaceId, convStreamId, "Stop, wrong amount");
+  answer();
+  await core.until(isIdle);
+  expect(written().at(-1)).toContain("I have stopped.");
+  expect(told().at(-1)).toMatch(/written something else.*Nothing was done/);
+  expect(tools.calls).toHaveLength(1);
+});
+
 test.each([
   ["before its card is there", 1],
   ["while more than one is to come", 2],
@@ -620,4 +639,8 @@ test("whoever has refused much for one question still has done what they always 
   }
   await core.until(isIdle);
   expect(tools.calls).toMatchObject([{ input: { to: "Ann" } }]);
+  // What they were never asked about is no refusal of theirs, and they can still be asked.
+  expect(told().at(-2)).toMatch(/isn't asked any more.*once they write again/);
+  await say("Look at the sixth, then", look(6), { text: "It is paid." });
+  await core.until(() => openOnes().length === 1);
 });

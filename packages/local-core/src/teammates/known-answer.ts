@@ -15,13 +15,16 @@ import type { AskedWish, BeyondWish } from "./wish.ts";
 /** Whoever is asked again and again gets tired, and says yes. */
 const MOST_REFUSED = 5;
 
-/** True for what was allowed ahead, false after a no, and undefined where its person is to be asked. */
+/**
+ * True for what was allowed ahead, false after a no, "tired" after many to other things, and undefined
+ * where its person is to be asked.
+ */
 export function knownAnswer(
   core: Pick<CoreBase, "store" | "config">,
   asking: Asking,
   wish: AskedWish,
   question: string,
-): boolean | undefined {
+): boolean | "tired" | undefined {
   const { store } = core;
   // Its computer knows what its owner said, and tells it.
   if (wish.kind === "computer" && wish.elsewhere) return undefined;
@@ -34,7 +37,7 @@ export function knownAnswer(
   if (refused.includes(printOf(wish))) return false;
   const ahead = answeredAhead(core, asking, wish);
   const known = ahead && isOnceMore(store, { ...asking, question }, wish) ? undefined : ahead;
-  return known ?? (refused.length >= MOST_REFUSED ? false : undefined);
+  return known ?? (refused.length >= MOST_REFUSED ? "tired" : undefined);
 }
 
 function answeredAhead(

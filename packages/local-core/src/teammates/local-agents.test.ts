@@ -301,6 +301,17 @@ test("an answer to a question counts after a restart, once", async () => {
   expect(core.core.store.value("SELECT count(*) FROM approvals")).toBe(1);
 });
 
+test("a program that waits for a yes hears what is said meanwhile, and still takes the yes", async () => {
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const asked = await question();
+  expect(textsIn(await ask("say Another name"))).toBe("Another name");
+  expect(await core.call("GET", asked)).toMatchObject({ status: "pending" });
+  await core.call("POST", `${asked}/approve`);
+  const isDone = async () => (await core.call("GET", asked)).status === "done";
+  await core.until(async () => (await isDone()) && (await idle()));
+  expect(readFileSync(join(folderOf(), "a.txt"), "utf8")).toBe("one\n");
+});
+
 test("a yes that came to nothing is told so", async () => {
   await core.send(workspaceId, convStreamId, "run make");
   const asked = await question();

@@ -437,7 +437,7 @@ test("near a limit, answers that are wanted at once are given one after the othe
   await core.until(() => waiting.length === 1);
   // One that is stopped, or fails, leaves its place to the next.
   const stopped = topics.find((topic) => core.core.turns.isAnswering(topic)) ?? "";
-  core.core.turns.stopAnswers(stopped, null);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId: stopped });
   await core.until(() => waiting.length === 2);
   waiting.splice(0).at(-1)?.writeHead(400).end("{}");
   await core.until(() => {

@@ -11,10 +11,10 @@ export const QUESTION_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has
- * ended, or waits no longer, and "gone" when the account or computer that it was about is. It stays
- * "unasked" while its person has an open card, and has written something else.
+ * ended, or waits no longer, and "gone" when the account or computer that it was about is. Nobody is
+ * asked while there are words of theirs to be heard first ("unasked"), nor after many refusals ("tired").
  */
-export type Verdict = "yes" | "no" | "late" | "left" | "gone" | "unasked";
+export type Verdict = "yes" | "no" | "late" | "left" | "gone" | "unasked" | "tired";
 
 interface Waiting {
   readonly askedAt: number;

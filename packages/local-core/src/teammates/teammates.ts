@@ -53,7 +53,13 @@ import { personLocale, say } from "./spoken/spoken.ts";
 import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { withDeedsTold } from "./told-deeds.ts";
-import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
+import {
+  askInTurn,
+  hasUnheardWords,
+  leaveQuestions,
+  openCards,
+  type QuestionNeeds,
+} from "./turn-questions.ts";
 import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
@@ -205,17 +211,9 @@ export class Teammates implements Answering {
     else {
       const [first] = turns.in(conversation.id);
       if (first?.draft?.stage === "retrying") this.#core.models.tellNews();
-      // Programs know nothing but a yes and a no.
-      if (first?.agent.program === null && wanted.answersId !== null)
-        this.#leaveQuestions(conversation);
+      // Whoever writes to a teammate that waits for a yes is heard.
+      if (first && hasUnheardWords(this.#core, first)) leaveQuestions(this.#core, first);
     }
-  }
-
-  /** Whoever writes to a teammate that waits for a yes is heard. Its card stays, and can be allowed. */
-  #leaveQuestions({ id }: ConversationRow): void {
-    const { store, questions } = this.#core;
-    const sql = "SELECT id FROM approvals WHERE conversation_id = ? AND status = 'pending'";
-    for (const open of store.values<string>(sql, id)) questions.tell(open, "left");
   }
 
   async #run(turn: Turn): Promise<void> {
@@ -243,10 +241,10 @@ export class Teammates implements Answering {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.cutOff?.() ?? turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
+    if (core.isClosed) return;
     if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
     if (isMissed(core, turn, reply)) reply = { ...reply, error: "interrupted" };
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
-    if (core.isClosed) return;
     if (runId !== undefined && !turn.stop.signal.aborted)
       reply = core.tasks.atLeastNamed(runId, reply);
     const heard = heardReply(reply, turn.note);
@@ -391,13 +389,14 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
 
 /**
  * Whoever stops an agent in a group before its first word knows of it; the others would go on
- * waiting. Of several questions to the same agent, the last one to end tells them, as it may
- * still be answered.
+ * waiting. Of several that were stopped at once, the last one to end tells them.
  */
-function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean {
+function isMissed({ store, turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean {
   const { conversation, streamId } = turn.place;
   if (conversation.kind !== "group" || !turn.stop.signal.aborted || !isEmpty(reply, true))
     return false;
+  // It goes on with a yes: whoever is told to ask again has it done twice.
+  if (openCards(store, turn).length > 0) return false;
   // A scheduled job has a record of its own.
   const awaited = turns
     .in(conversation.id)
@@ -405,6 +404,7 @@ function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean
       (one) =>
         one.agent.id === turn.agent.id &&
         one.place.streamId === streamId &&
+        one.stop.signal.aborted &&
         one.note?.runId === undefined &&
         !isUnseen(one),
     );

@@ -4,6 +4,7 @@
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type { Changes } from "../changes.ts";
+import { readingTools } from "../computer/allowed.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
@@ -60,7 +61,8 @@ async function askFor(
   const known = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish);
   if (known) return known;
   const isOvertaken = hasUnheardWords(core, turn);
-  if (isOvertaken && hasOpenCard(core.store, turn)) return new Approval("unasked");
+  // One card is enough for them to go on by: a yes to it has the rest done, too.
+  if (isOvertaken && openCards(core.store, turn).length > 0) return new Approval("unasked");
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(
@@ -94,21 +96,30 @@ async function askFor(
     : await core.questions.wait(id, turn.stop.signal, turn.over.signal);
   givenUp?.removeEventListener("abort", keep);
   if (core.isClosed) return new Approval(false);
+  // A program that asks about a step of its own can't be told why there is no answer. It is stopped,
+  // and goes on with what its person has written.
+  const isStopped = answer === "left" && wish.kind === "computer" && turn.agent.program !== null;
   // Nobody said so: it was stopped, or has lapsed.
-  if (answer === "no" || answer === "late") endApproval(core, id, "expired");
+  if (answer === "no" || answer === "late" || (isStopped && goesOnElsewhere))
+    endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
   keep();
+  if (isStopped) turn.stop.abort();
   showStage(core, turn, "working");
   return approval(answer);
 }
 
-/** Its person has written something that its model wasn't told of. Programs know nothing but a yes and a no. */
-const hasUnheardWords = (
-  { store, turns }: CoreWith<QuestionNeeds>,
-  { place, agent, heardSeq }: Turn,
+/**
+ * Its person has written something that it wasn't told of. Until it begins, it is told of all. The job of a
+ * program isn't stopped for that: nobody would take up the rest.
+ */
+export const hasUnheardWords = (
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  { place, agent, note, heardSeq }: Turn,
 ) =>
   place.conversation.kind === "session" &&
-  agent.program === null &&
+  heardSeq > 0 &&
+  (agent.program === null || note?.runId === undefined) &&
   turns
     .in(place.conversation.id)
     .some(
@@ -116,13 +127,33 @@ const hasUnheardWords = (
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? 0) > heardSeq,
     );
 
-/** One card is enough for them to go on by: a yes to it has the rest done, too. */
-const hasOpenCard = (store: Store, turn: Turn) =>
-  store.value(
-    "SELECT 1 FROM approvals WHERE status = 'pending' AND conversation_id = ? AND question = ?",
+/**
+ * Whether words that may be "stop, wrong amount" are heard before what was allowed ahead. Nobody would
+ * take up the rest of a job, and programs can't be told why they may not take a step of their own.
+ */
+function waitsForWords({ agent, note }: Turn, wish: AskedWish): boolean {
+  if (note?.runId !== undefined) return false;
+  if (wish.kind === "computer") return agent.program === null && !readingTools.includes(wish.tool);
+  return wish.kind !== "connector" || !wish.isReading;
+}
+
+/** What it has asked, and nobody has answered. */
+export const openCards = (store: Store, turn: Turn): readonly string[] =>
+  store.values<string>(
+    `SELECT id FROM approvals
+     WHERE status = 'pending' AND conversation_id = ? AND agent_id = ? AND question = ?`,
     turn.place.conversation.id,
+    turn.agent.id,
     questionOf(store, turn),
-  ) === 1;
+  );
+
+/** It waits no longer. Its cards stay, and can be allowed. */
+export function leaveQuestions(
+  { store, questions }: CoreWith<{ questions: OpenQuestions }>,
+  turn: Turn,
+): void {
+  for (const id of openCards(store, turn)) questions.tell(id, "left");
+}
 
 /** The person has said yes to this very wish, for an answer that waited no longer. */
 function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
@@ -151,8 +182,10 @@ function answerKnown(
   // They disturb nobody at a computer, either.
   const isHere = wish.kind === "computer" && !wish.elsewhere;
   if (known === undefined && overhears && isHere) return new Approval(false);
-  if (known === undefined || (known && wish.kind === "connector")) return undefined;
-  if (!known) return new Approval(false);
+  if (known === undefined) return undefined;
+  if (known !== true) return new Approval(known);
+  if (waitsForWords(turn, wish) && hasUnheardWords(core, turn)) return new Approval("unasked");
+  if (wish.kind === "connector") return undefined;
   let end = beginDeed(core, asking, wish, question);
   return new Approval(
     true,

@@ -110,12 +110,10 @@ export class Turns {
         turn.stop.abort();
   }
 
-  /** Stops those who are at work there. The others have their turn. */
-  stopAnswers(conversationId: string, agentId: string | null): void {
+  /** Others wait for these, except in a group. */
+  atWork(conversationId: string): readonly Turn[] {
     const turns = this.in(conversationId);
-    const isGroup = turns[0]?.place.conversation.kind === "group";
-    for (const { agent, stop } of isGroup ? turns : turns.slice(0, 1))
-      if (agentId === null || agent.id === agentId) stop.abort();
+    return turns[0]?.place.conversation.kind === "group" ? turns : turns.slice(0, 1);
   }
 
   /** Those that nobody can want any more. */

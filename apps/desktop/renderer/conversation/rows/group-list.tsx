@@ -38,7 +38,10 @@ interface PendingAgentRowsProps {
   readonly members: GroupMeta["members"];
   /** The thread that is shown; null for the group's own messages. */
   readonly threadRootId: string | null;
-  readonly onStop: (agentId: string) => void;
+  readonly onStop: (answer: {
+    readonly agentId: string;
+    readonly replyToId: string | null;
+  }) => void;
 }
 
 function PendingAgentRows({
@@ -59,7 +62,7 @@ function PendingAgentRows({
   };
   return pending
     .filter(({ thread_root_id: root }) => root === threadRootId)
-    .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting, asking, asks }) => {
+    .map(({ agent_id: agentId, reply_to_id: replyToId = null, reading, waiting, asking, asks }) => {
       const member = members.find(({ kind, id }) => kind === "agent" && id === agentId);
       if (!member) return null;
       const stage = writing.includes(agentId)
@@ -73,12 +76,12 @@ function PendingAgentRows({
               : "working";
       return (
         <AgentProgressRow
-          key={`${agentId} ${replyTo}`}
+          key={`${agentId} ${replyToId}`}
           agentName={member.name}
           avatar={member.avatar}
           stage={stage}
           waiting={waitingFor(asks)}
-          onStop={() => onStop(agentId)}
+          onStop={() => onStop({ agentId, replyToId })}
           group
         />
       );
@@ -267,9 +270,9 @@ export function GroupMessageList({
             writing={state.writing}
             members={members}
             threadRootId={thread?.rootId ?? null}
-            onStop={(agentId) => {
+            onStop={(answer) => {
               const convStreamId = timeline.cacheKey as ConvStreamId;
-              void stop({ workspaceId: rows.currentWorkspaceId, convStreamId, agentId });
+              void stop({ workspaceId: rows.currentWorkspaceId, convStreamId, ...answer });
             }}
           />
         </>
