@@ -15,6 +15,8 @@ export const mostOfOne = {
   processorShare: 0.2,
   /** So much of that time is free of it: an application that starts asks for a lot at once. */
   freeMs: 500,
+  /** What took longer stood still with the whole service, as its computer or disk did. */
+  longestCallMs: 2000,
   applications: 20,
   /** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
   requestsAtOnce: 30,

@@ -97,8 +97,9 @@ export class Share extends Seat {
     note();
     // All that waits for nothing is done by then.
     setImmediate(() => {
-      this.charge(ended - begun);
-      const pause = this.#pauseAfter(ended - begun);
+      const worked = Math.min(ended - begun, mostOfOne.longestCallMs);
+      this.charge(worked);
+      const pause = this.#pauseAfter(worked);
       if (pause > 0) this.#pause(pause);
       done();
     });
