@@ -31,7 +31,7 @@ import { PageNotices } from "./page-notices.ts";
 import { SaveDialog } from "./save-dialog.ts";
 import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
-import { hasDisplay, moveToTrash, networkAddresses } from "./system.ts";
+import { hasDisplay, isDisplayGone, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -73,6 +73,9 @@ class ChromiumHost implements WindowHost {
     () => this.#startBrowser(),
     (browser) => this.#prepare(browser),
     () => this.#open.close(),
+    async () => {
+      if (await isDisplayGone()) this.app.quit();
+    },
   );
   readonly #open: OpenWindows;
   readonly #spelling: Spelling;

@@ -15,6 +15,7 @@ test("people hear of a browser that is lost once more while it starts again", as
       if (starts > 1) throw new Error("The browser has ended");
     },
     async () => undefined,
+    async () => undefined,
   );
   const lost = vi.fn();
   browser.lost.on(lost);
@@ -23,4 +24,25 @@ test("people hear of a browser that is lost once more while it starts again", as
   await vi.waitFor(() => expect(lost).toHaveBeenCalledWith(false));
   await expect(browser.started()).rejects.toThrow("has ended");
   expect(lost.mock.calls).toEqual([[false], [true]]);
+});
+
+test("nobody hears of a browser that ended with the desktop", async () => {
+  let end = () => {};
+  const ended = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const left = vi.fn(async () => void browser.leave());
+  const browser: LastingBrowser = new LastingBrowser(
+    async () => ({ ended, connection: { browser: { tell: () => undefined } } }) as never,
+    async () => undefined,
+    async () => undefined,
+    left,
+  );
+  const lost = vi.fn();
+  browser.lost.on(lost);
+  const first = await browser.started();
+  end();
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce());
+  expect(await browser.started()).toBe(first);
+  expect(lost).not.toHaveBeenCalled();
 });

@@ -21,22 +21,26 @@ export class LastingBrowser {
   readonly #prepare: (browser: Browser) => Promise<void>;
   /** One by one pages still say what they must; a browser that ends drops them unheard. */
   readonly #closePages: () => Promise<unknown>;
+  /** Leaves if there is nothing left to show a window on. */
+  readonly #leaveWithDisplay: () => Promise<void>;
 
   constructor(
     start: () => Promise<Browser>,
     prepare: (browser: Browser) => Promise<void>,
     closePages: () => Promise<unknown>,
+    leaveWithDisplay: () => Promise<void>,
   ) {
     this.#start = start;
     this.#prepare = prepare;
     this.#closePages = closePages;
+    this.#leaveWithDisplay = leaveWithDisplay;
   }
 
   /** The browser that runs, or the next one. */
   started(): Promise<Browser> {
-    this.#browser ??= this.#begin().catch((error) => {
+    this.#browser ??= this.#begin().catch(async (error) => {
       // Whoever starts the application hears of the first failure, and nobody of a later one.
-      if (this.#hasRun && !this.#isLeaving) this.lost.fire(true);
+      if (this.#hasRun && (await this.#isMissed())) this.lost.fire(true);
       throw error;
     });
     return this.#browser;
@@ -65,10 +69,15 @@ export class LastingBrowser {
     }
   }
 
-  #ended(): void {
-    if (this.#isLeaving) return;
+  async #ended(): Promise<void> {
+    if (!(await this.#isMissed())) return;
     this.#browser = undefined;
     this.lost.fire(this.#isOver());
+  }
+
+  async #isMissed(): Promise<boolean> {
+    if (!this.#isLeaving) await this.#leaveWithDisplay();
+    return !this.#isLeaving;
   }
 
   /** Counts one more loss. */

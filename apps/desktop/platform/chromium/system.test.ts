@@ -1,5 +1,11 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { regionalFormat } from "./system.ts";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { hasDisplayServer, startTestDisplay } from "../desktop/test-display.ts";
+import { isDisplayGone, regionalFormat } from "./system.ts";
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -12,4 +18,31 @@ test.runIf(process.platform === "linux").each([
   const others = { LC_ALL: "", LC_TIME: "", LC_NUMERIC: "", LANG: "" };
   for (const [name, value] of Object.entries({ ...others, ...set })) vi.stubEnv(name, value);
   expect(regionalFormat()).toBe(expected);
+});
+
+test.runIf(process.platform === "linux")(
+  "a Wayland desktop is gone once nobody answers",
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), "orvane-wayland-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    vi.stubEnv("DISPLAY", "");
+    vi.stubEnv("XDG_RUNTIME_DIR", folder);
+    vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+    const desktop = createServer();
+    await once(desktop.listen(join(folder, "wayland-0")), "listening");
+    expect(await isDisplayGone()).toBe(false);
+    desktop.close();
+    expect(await isDisplayGone()).toBe(true);
+  },
+);
+
+test.runIf(hasDisplayServer)("an X11 desktop is gone once nobody answers", async () => {
+  vi.stubEnv("WAYLAND_DISPLAY", "");
+  const display = await startTestDisplay();
+  const { DISPLAY } = process.env;
+  expect(await isDisplayGone()).toBe(false);
+  display.end();
+  vi.stubEnv("WAYLAND_DISPLAY", "");
+  vi.stubEnv("DISPLAY", DISPLAY);
+  await vi.waitFor(async () => expect(await isDisplayGone()).toBe(true));
 });

@@ -1,6 +1,10 @@
 import { execFile } from "node:child_process";
+import { once } from "node:events";
+import { connect } from "node:net";
 import { networkInterfaces } from "node:os";
+import { resolve } from "node:path";
 import { promisify } from "node:util";
+import { connectDisplay } from "../desktop/x11-display.ts";
 
 const run = promisify(execFile);
 
@@ -17,6 +21,22 @@ export function networkAddresses(): string[] {
 export function hasDisplay(): boolean {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   return process.platform !== "linux" || Boolean(DISPLAY || WAYLAND_DISPLAY);
+}
+
+/** Whoever logs out takes the display along. Its programs are told by nothing else. */
+export async function isDisplayGone(): Promise<boolean> {
+  if (process.platform !== "linux" || !hasDisplay()) return false;
+  const { DISPLAY, WAYLAND_DISPLAY, XDG_RUNTIME_DIR = "" } = process.env;
+  const answers: Promise<void>[] = [];
+  if (DISPLAY) answers.push(connectDisplay().then((client) => client.terminate()));
+  if (WAYLAND_DISPLAY) {
+    const desktop = connect(resolve(XDG_RUNTIME_DIR, WAYLAND_DISPLAY));
+    answers.push(once(desktop, "connect").then(() => void desktop.destroy()));
+  }
+  return Promise.any(answers).then(
+    () => false,
+    () => true,
+  );
 }
 
 /** Preferred first, read afresh: people change it while we run. */
