@@ -60,9 +60,12 @@ async function askFor(
   if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
   const known = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish);
   if (known) return known;
+  // A program that asks about a step of its own can't be told why there is no answer.
+  const isOwnStep = wish.kind === "computer" && turn.agent.program !== null;
   const isOvertaken = hasUnheardWords(core, turn);
   // One card is enough for them to go on by: a yes to it has the rest done, too.
-  if (isOvertaken && openCards(core.store, turn).length > 0) return new Approval("unasked");
+  if (isOvertaken && !isOwnStep && openCards(core.store, turn).length > 0)
+    return new Approval("unasked");
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(
@@ -96,22 +99,20 @@ async function askFor(
     : await core.questions.wait(id, turn.stop.signal, turn.over.signal);
   givenUp?.removeEventListener("abort", keep);
   if (core.isClosed) return new Approval(false);
-  // A program that asks about a step of its own can't be told why there is no answer. It is stopped,
-  // and goes on with what its person has written.
-  const isStopped = answer === "left" && wish.kind === "computer" && turn.agent.program !== null;
-  // Nobody said so: it was stopped, or has lapsed.
-  if (answer === "no" || answer === "late" || (isStopped && goesOnElsewhere))
+  // Nobody said so: it was stopped, or has lapsed. At another computer, its card ends with its program.
+  if (answer === "no" || answer === "late" || (answer === "left" && goesOnElsewhere))
     endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
   keep();
-  if (isStopped) turn.stop.abort();
+  // It goes on with what its person has written.
+  if (answer === "left" && isOwnStep) turn.stop.abort();
   showStage(core, turn, "working");
   return approval(answer);
 }
 
 /**
- * Its person has written something that it wasn't told of. Until it begins, it is told of all. The job of a
- * program isn't stopped for that: nobody would take up the rest.
+ * Its person has written something that it wasn't told of. Until it begins, it is told of all. A program
+ * isn't stopped for that in the middle of a job: nobody would take up the rest.
  */
 export const hasUnheardWords = (
   { store, turns }: CoreWith<{ turns: Turns }>,
