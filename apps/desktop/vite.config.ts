@@ -230,7 +230,14 @@ const config = {
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: pages("index.html", "quick-ask.html", "sandbox/model3d.html", "sandbox/drawing.html"),
+      input: pages(
+        // It has a file of its own, which is run first.
+        "app/ask-ahead.ts",
+        "index.html",
+        "quick-ask.html",
+        "sandbox/model3d.html",
+        "sandbox/drawing.html",
+      ),
     },
   },
   optimizeDeps: {

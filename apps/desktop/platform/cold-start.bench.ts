@@ -56,7 +56,11 @@ afterAll(() => person.discard());
 
 async function startToRead(): Promise<void> {
   const application = Application.start({ dataDir: person.dataDir });
-  await application.until("document.querySelector('[data-row-key]')?.checkVisibility()");
+  const rows = "document.querySelector('[data-row-key]')?.checkVisibility()";
+  // A clock would look only once the page rests, which is later than its rows are painted.
+  await application.until(
+    `(async () => { while (!${rows}) await new Promise(requestAnimationFrame); return true; })()`,
+  );
   await leaveOut(application.stop());
 }
 

@@ -1,6 +1,11 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import "../design/styles.css";
+// Styles that came later would have the whole window's worked out anew.
+import "../conversation/timeline/message-timeline.css";
+import "../prose/links.css";
+import "../prose/message-prose.css";
+import { core } from "./ask-ahead.ts";
 import { CrashBoundary } from "./crash.tsx";
 import { reportFault, reportUncaughtFaults } from "./fault-reports.ts";
 import { AppRoot } from "./root.tsx";
@@ -29,7 +34,7 @@ if (container) {
   flushSync(() =>
     root.render(
       <CrashBoundary>
-        <AppRoot />
+        <AppRoot core={core} />
       </CrashBoundary>,
     ),
   );

@@ -1,12 +1,11 @@
 // The bare page becomes the signed-in surface here: theme, core, language, account.
 
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
-import { useCoreCommand, useCoreEvents, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
-import type { EventReducer } from "../data/live-query.ts";
-import { BRIDGE_MISSING } from "../data/transport.ts";
+import { useCoreCommand, useCoreEvents, useCoreQuery } from "../data/hooks.ts";
+import { bootstrapSpec } from "../data/preload.ts";
+import { BRIDGE_MISSING, type CoreTransport } from "../data/transport.ts";
 import { useTypedRead } from "../data/typed-texts.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
 import { keepHeldKeys } from "../design/held-keys.ts";
@@ -31,7 +30,7 @@ import { lastTheme, useSavedTheme } from "./saved-theme.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
 import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
 
-export function AppRoot() {
+export function AppRoot({ core }: { readonly core?: CoreTransport }) {
   const [launch] = useState(() => {
     const query = readLaunchQuery();
     prepareSurface(query.surface);
@@ -43,7 +42,7 @@ export function AppRoot() {
   const [theme] = useState(lastTheme);
   return (
     <ThemeProvider defaultTheme={theme}>
-      <CoreProvider>
+      <CoreProvider transport={core}>
         <ToastProvider>
           <LocaleGate>
             <SharedUiProviders>
@@ -58,25 +57,8 @@ export function AppRoot() {
   );
 }
 
-const SIGNED_IN_TOPICS = ["auth", "shell"] as const;
-
-const followAppearance: EventReducer<BootstrapData> = (data, { kind, payload }) => {
-  if (kind === "language_changed")
-    return { kind: "patch", data: { ...data, locale: payload.locale } };
-  if (kind === "appearance_changed")
-    return { kind: "patch", data: { ...data, theme: payload.theme } };
-  return { kind: "ignore" };
-};
-
 function LocaleGate({ children }: { readonly children: ReactNode }) {
-  const bootstrap = useCoreQuery(
-    ["settings"],
-    "auth.getBootstrap",
-    {},
-    { applyEvent: followAppearance },
-  );
-  // Who is signed in is asked along with it, so that the gate behind this one needn't wait.
-  useCoreSelection(SIGNED_IN_TOPICS, "auth.getBootstrap", {}, () => null);
+  const bootstrap = useCoreQuery(bootstrapSpec.topics, "auth.getBootstrap", {});
   const { execute } = useCoreCommand("settings.setAppearance");
   const { data, isLoading, refetch } = bootstrap;
   const isTypedRead = useTypedRead();
@@ -166,7 +148,7 @@ function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: Launc
   useFontNotice(surface === "main");
   usePanelEscape(surface === "quick-ask");
   useSavingMadeFiles();
-  const { data, isLoading, error } = useCoreQuery(SIGNED_IN_TOPICS, "auth.getBootstrap", {});
+  const { data, isLoading, error } = useCoreQuery(bootstrapSpec.topics, "auth.getBootstrap", {});
   const known = data?.accounts;
   if (isLoading && !data) return <div className="h-screen bg-background" />;
   if (!data && error?.code === BRIDGE_MISSING) {

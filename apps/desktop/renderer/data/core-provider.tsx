@@ -16,7 +16,7 @@ const TransportContext = createContext<CoreTransport | null>(null);
 const ScopeKeyContext = createContext("");
 
 interface CoreProviderProps {
-  readonly transport?: CoreTransport;
+  readonly transport?: CoreTransport | undefined;
   readonly scopeKey?: string;
   readonly children: ReactNode;
 }

@@ -1,5 +1,6 @@
 // How components read from the core and act on it.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreTopic, DomainEvent } from "@orvane/protocol/core-events";
 import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreFailure, CoreResult, CoreSuccess } from "@orvane/protocol/core-protocol";
@@ -25,6 +26,13 @@ import {
   type QueryName,
 } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
+import {
+  apiQuerySpec,
+  askForWindow,
+  preloadQueries,
+  type QueryPreloadHandle,
+  type QueryPreloadSpec,
+} from "./preload.ts";
 import { acquireSharedQuery, type SharedQueryEntry, sharedQueryEntry } from "./shared-queries.ts";
 import { type CoreTransport, listen } from "./transport.ts";
 
@@ -146,21 +154,7 @@ export function useCoreSelection<
   });
 }
 
-export interface QueryPreloadSpec {
-  readonly name: QueryName;
-  readonly params: object;
-  readonly topics: readonly CoreTopic[];
-  /** Whether the data is good enough to show; any data is when absent. */
-  readonly ready?: (data: unknown) => boolean;
-}
-
-export interface QueryPreloadHandle {
-  /** Settles when all queries are ready, or when the time is up. */
-  readonly ready: Promise<void>;
-  data(index: number): unknown;
-  release(): void;
-}
-
+/** Asks for what a view is about to show. */
 export type PreloadQueries = (
   specs: readonly QueryPreloadSpec[],
   timeoutMs: number,
@@ -170,41 +164,25 @@ export function usePreloadQueries(): PreloadQueries {
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
   return useCallback(
-    (specs, timeoutMs) => {
-      const entries = specs.map(({ name, params, topics }) =>
-        sharedQueryEntry(transport, scopeKey, name, params, topics),
-      );
-      let holds = entries.map((entry) => acquireSharedQuery(transport, entry));
-      const isReady = () =>
-        entries.every(({ controller }, index) => {
-          const { status, data } = controller.getSnapshot();
-          return (
-            status === "error" || (status === "success" && (specs[index]?.ready?.(data) ?? true))
-          );
-        });
-      const ready = new Promise<void>((resolve) => {
-        if (isReady()) return resolve();
-        const stop: (() => void)[] = [];
-        const settle = () => {
-          clearTimeout(timer);
-          for (const off of stop) off();
-          resolve();
-        };
-        const timer = setTimeout(settle, timeoutMs);
-        stop.push(
-          ...entries.map(({ controller }) => controller.subscribe(() => isReady() && settle())),
-        );
-      });
-      return {
-        ready,
-        data: (index) => entries[index]?.controller.getSnapshot().data,
-        release() {
-          for (const release of holds) release();
-          holds = [];
-        },
-      };
-    },
+    (specs, timeoutMs) => preloadQueries(transport, scopeKey, specs, timeoutMs),
     [transport, scopeKey],
+  );
+}
+
+/** The core answers while the workbench is made ready, which then begins with all it shows. */
+export function useFirstAnswers(
+  surface: string,
+  workspaceId: string,
+  conversation: ConvStreamId | null,
+): void {
+  const transport = useCoreTransport();
+  const account = useScopeKey();
+  useEffect(
+    () =>
+      workspaceId === ""
+        ? undefined
+        : askForWindow(transport, account, surface, workspaceId, conversation),
+    [transport, account, surface, workspaceId, conversation],
   );
 }
 
@@ -252,20 +230,6 @@ export function useApiQuery<Name extends ReadRouteName>(
   const { topics, params } = apiQuerySpec(name, args, options.topics);
   const { enabled = true } = options;
   return useCoreQuery(topics, "api.request", params, { enabled }) as QueryResult<RouteAnswer<Name>>;
-}
-
-export function apiQuerySpec<Name extends ReadRouteName>(
-  name: Name,
-  args: RouteArguments<Name>,
-  topics: readonly CoreTopic[] = [],
-) {
-  const params = apiRequest(name, args);
-  const list: CoreTopic = `list:${params.path.split("?", 1)[0]}`;
-  return {
-    name: "api.request",
-    params,
-    topics: [...topics, list, "shell", "network"],
-  } satisfies QueryPreloadSpec;
 }
 
 /** A command of the core, or a route of the service. */

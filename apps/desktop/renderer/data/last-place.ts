@@ -5,11 +5,10 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useEffect } from "react";
 import { isGone } from "./errors.ts";
 import { useCoreSelection } from "./hooks.ts";
+import { placeIn } from "./preload.ts";
 import { conversationInFront } from "./store/right-panel.ts";
 import { useWorkbenchActions, useWorkbenchState } from "./store/workbench-store.tsx";
 import { useReadTyped, useTypedTexts } from "./typed-texts.ts";
-
-const placeIn = (workspaceId: string) => `last place/${workspaceId}`;
 
 export function useReadLastPlace(): (workspaceId: string) => ConvStreamId | null {
   const read = useReadTyped();

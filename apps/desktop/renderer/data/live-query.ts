@@ -78,6 +78,12 @@ export function defaultEventDecision(
     if (kind === "preview_snapshot" && isOf(payload))
       return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview } };
   }
+  if (name === "drafts.get" && kind === "drafts_changed" && payload.kept) {
+    const { kept } = payload;
+    const drafts = data as PageQueries["drafts.get"]["answer"];
+    const at = drafts.findIndex(({ convStreamId }) => convStreamId === kept.convStreamId);
+    return { kind: "patch", data: at < 0 ? [...drafts, kept] : drafts.with(at, kept) };
+  }
   const next = withNews(name, data, event);
   return next === undefined ? { kind: "refetch" } : { kind: "patch", data: next };
 }

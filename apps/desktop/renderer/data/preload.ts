@@ -2,8 +2,89 @@
 // can have them ready.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import type { CoreTopic } from "@orvane/protocol/core-events";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
-import { apiQuerySpec, type QueryPreloadSpec } from "./hooks.ts";
+import { apiRequest, type ReadRouteName, type RouteArguments } from "@orvane/protocol/web-routes";
+import type { QueryName } from "./live-query.ts";
+import { acquireSharedQuery, sharedQueryEntry } from "./shared-queries.ts";
+import type { CoreTransport } from "./transport.ts";
+
+export interface QueryPreloadSpec {
+  readonly name: QueryName;
+  readonly params: object;
+  readonly topics: readonly CoreTopic[];
+  /** Whether the data is good enough to show; any data is when absent. */
+  readonly ready?: (data: unknown) => boolean;
+}
+
+export interface QueryPreloadHandle {
+  /** Settles when all queries are ready, or when the time is up. */
+  readonly ready: Promise<void>;
+  data(index: number): unknown;
+  release(): void;
+}
+
+export function preloadQueries(
+  transport: CoreTransport,
+  scopeKey: string,
+  specs: readonly QueryPreloadSpec[],
+  timeoutMs: number,
+): QueryPreloadHandle {
+  const entries = specs.map(({ name, params, topics }) =>
+    sharedQueryEntry(transport, scopeKey, name, params, topics),
+  );
+  let holds = entries.map((entry) => acquireSharedQuery(transport, entry));
+  const isReady = () =>
+    entries.every(({ controller }, index) => {
+      const { status, data } = controller.getSnapshot();
+      return status === "error" || (status === "success" && (specs[index]?.ready?.(data) ?? true));
+    });
+  const ready = new Promise<void>((resolve) => {
+    if (isReady()) return resolve();
+    const stop: (() => void)[] = [];
+    const settle = () => {
+      clearTimeout(timer);
+      for (const off of stop) off();
+      resolve();
+    };
+    const timer = setTimeout(settle, timeoutMs);
+    stop.push(
+      ...entries.map(({ controller }) => controller.subscribe(() => isReady() && settle())),
+    );
+  });
+  return {
+    ready,
+    data: (index) => entries[index]?.controller.getSnapshot().data,
+    release() {
+      for (const release of holds) release();
+      holds = [];
+    },
+  };
+}
+
+export function apiQuerySpec<Name extends ReadRouteName>(
+  name: Name,
+  args: RouteArguments<Name>,
+  topics: readonly CoreTopic[] = [],
+) {
+  const params = apiRequest(name, args);
+  const list: CoreTopic = `list:${params.path.split("?", 1)[0]}`;
+  return {
+    name: "api.request",
+    params,
+    topics: [...topics, list, "shell", "network"],
+  } satisfies QueryPreloadSpec;
+}
+
+/** Who is signed in, and how the window is to look. */
+export const bootstrapSpec = {
+  name: "auth.getBootstrap",
+  params: {},
+  topics: ["auth", "settings", "shell"],
+} satisfies QueryPreloadSpec;
+
+/** Where the last conversation in a workspace is kept. */
+export const placeIn = (workspaceId: string) => `last place/${workspaceId}`;
 
 export const INBOX_SPEC = 1;
 
@@ -31,4 +112,33 @@ export function conversationPreloadSpecs(
     const topics = [`conv:${convStreamId}`] as const;
     return { name: "conv.open", params, topics, ready: isShowable };
   });
+}
+
+/** What people have written and not sent. */
+export const draftsSpec = (accountKey: string) =>
+  ({ name: "drafts.get", params: { accountKey }, topics: ["drafts"] }) satisfies QueryPreloadSpec;
+
+/** The views of a window hold their queries by then. */
+const DRAWN_MS = 10_000;
+
+/** Asks for what a window shows first. Gives what lets go of the answers before that. */
+export function askForWindow(
+  transport: CoreTransport,
+  account: string,
+  surface: string,
+  workspaceId: string,
+  conversation: ConvStreamId | null,
+): () => void {
+  const isAlone = surface === "detached" && conversation !== null;
+  const specs = [
+    draftsSpec(account),
+    ...(isAlone ? [] : workspacePreloadSpecs(workspaceId)),
+    ...(conversation ? conversationPreloadSpecs(workspaceId, conversation) : []),
+  ];
+  const { release } = preloadQueries(transport, account, specs, DRAWN_MS);
+  const drawn = setTimeout(release, DRAWN_MS);
+  return () => {
+    clearTimeout(drawn);
+    release();
+  };
 }

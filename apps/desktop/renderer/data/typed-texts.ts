@@ -5,7 +5,7 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import { Signal } from "@orvane/protocol/signal";
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import { type CoreTransport, onePerTransport } from "./transport.ts";
 import { type Unsaved, unsavedOf } from "./unsaved.ts";
@@ -14,7 +14,8 @@ const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
 
 class TypedTexts {
   readonly #kept = new Map<string, string>();
-  readonly isRead: Promise<void>;
+  isRead = false;
+  readonly whenRead: Promise<void>;
   readonly #news = new Signal();
   readonly subscribe = this.#news.on;
 
@@ -24,7 +25,10 @@ class TypedTexts {
   constructor(transport: CoreTransport) {
     this.#transport = transport;
     this.#unsaved = unsavedOf(transport);
-    this.isRead = this.#readAll();
+    this.whenRead = this.#readAll().then(() => {
+      this.isRead = true;
+      this.#news.fire();
+    });
   }
 
   async #readAll(): Promise<void> {
@@ -87,14 +91,12 @@ function parse(text: string | null): object {
   }
 }
 
-const typedTextsOf = onePerTransport((transport) => new TypedTexts(transport));
+export const typedTextsOf = onePerTransport((transport) => new TypedTexts(transport));
 
 /** False until forms can be drawn. */
 export function useTypedRead(): boolean {
   const typed = typedTextsOf(useCoreTransport());
-  const [isRead, setRead] = useState(false);
-  useEffect(() => void typed.isRead.then(() => setRead(true)), [typed]);
-  return isRead;
+  return useSyncExternalStore(typed.subscribe, () => typed.isRead);
 }
 
 /** The fields of a form in which somebody has typed. */

@@ -72,7 +72,7 @@ export function RailUpdateButton() {
         className={mergeClassNames(
           "flex items-center justify-center rounded-lg hover:bg-accent",
           mode === "version"
-            ? "h-7 min-w-9 px-1 font-mono text-[0.625rem] text-faint-foreground"
+            ? "h-7 min-w-9 px-1 text-[0.625rem] tabular-nums text-faint-foreground"
             : "size-9",
         )}
       >

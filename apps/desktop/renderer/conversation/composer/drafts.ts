@@ -13,7 +13,7 @@ import { useEffect, useState, useSyncExternalStore } from "react";
 import { useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { useLiveQuery } from "../../data/hooks.ts";
-import type { EventReducer } from "../../data/live-query.ts";
+import { draftsSpec } from "../../data/preload.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
 import {
@@ -199,29 +199,24 @@ export class Drafts {
 /** The whole page shares them. */
 export const draftsOf = onePerTransport((transport) => new Drafts(transport));
 
-const withNews: EventReducer<readonly KeptDraft[]> = (drafts, { kind, payload }) => {
-  const kept = kind === "drafts_changed" ? payload.kept : undefined;
-  if (!kept) return { kind: "refetch" };
-  const at = drafts.findIndex(({ convStreamId }) => convStreamId === kept.convStreamId);
-  return { kind: "patch", data: at < 0 ? [...drafts, kept] : drafts.with(at, kept) };
-};
-
 /** Follows what the core has. False until message boxes can begin with their words. */
 export function useDraftsRead(): boolean {
-  const accountKey = useScopeKey();
   const drafts = draftsOf(useWriterTransport());
   const tellFailure = useTellFailure();
+  const { topics, name, params } = draftsSpec(useScopeKey());
+  const query = useLiveQuery(topics, name, params, {});
   const [isRead, setRead] = useState(false);
-  const query = useLiveQuery(["drafts"], "drafts.get", { accountKey }, { applyEvent: withNews });
-  useEffect(
-    () =>
-      query?.subscribe(() => {
-        const { status, data, isRefetching } = query.getSnapshot();
-        if (data) drafts.hear(data as readonly KeptDraft[], !isRefetching);
-        if (status !== "loading") setRead(true);
-      }),
-    [query, drafts],
-  );
+  useEffect(() => {
+    if (!query) return undefined;
+    const hear = () => {
+      const { status, data, isRefetching } = query.getSnapshot();
+      if (data) drafts.hear(data as readonly KeptDraft[], !isRefetching);
+      if (status === "success" || status === "error") setRead(true);
+    };
+    // The window may have asked before it was drawn.
+    hear();
+    return query.subscribe(hear);
+  }, [query, drafts]);
   useEffect(() => {
     drafts.onDiskFull = (error) => void tellFailure(error, {});
   }, [drafts, tellFailure]);

@@ -13,10 +13,16 @@ import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { Signal } from "@orvane/protocol/signal";
-import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
+import type { PreloadQueries } from "../hooks.ts";
 import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
 import { preloadImages } from "../media-url.ts";
-import { conversationPreloadSpecs, INBOX_SPEC, workspacePreloadSpecs } from "../preload.ts";
+import {
+  conversationPreloadSpecs,
+  INBOX_SPEC,
+  type QueryPreloadHandle,
+  type QueryPreloadSpec,
+  workspacePreloadSpecs,
+} from "../preload.ts";
 import { readStoredFlag, writeStoredFlag } from "../stored.ts";
 import { emptyHistory, forget, type Visited, visit } from "./history.ts";
 import type { ForwardTarget, MediaItem } from "./media.ts";
