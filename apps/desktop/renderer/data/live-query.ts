@@ -78,6 +78,8 @@ export function defaultEventDecision(
     if (kind === "preview_snapshot" && isOf(payload))
       return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview } };
   }
+  if (name === "auth.getBootstrap" && /^(?:language|appearance)_changed$/.test(kind))
+    return { kind: "patch", data: { ...(data as object), ...payload } };
   if (name === "drafts.get" && kind === "drafts_changed" && payload.kept) {
     const { kept } = payload;
     const drafts = data as PageQueries["drafts.get"]["answer"];
