@@ -123,10 +123,11 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const env = { ...process.env, ...locale, ...language, ...dumps };
   const start = (desktop?: Socket) => startProcess(options, [...shared, ...own], env, desktop);
   const desktop = options.headless ? undefined : await connectWindows();
-  const child = await start(desktop).catch((error) => {
-    // A browser that lives in a box of its own may not get what we hand it.
-    if (desktop) return start();
-    throw error;
+  // A browser that lives in a box of its own may not get what we hand it. And one that was only
+  // starting when its application was killed has taken the profile by now.
+  const child = await start(desktop).catch(async () => {
+    await endPredecessor(options.profileDir);
+    return start();
   });
   const output = child.stdio[4] as Readable;
   const connection = new DevToolsConnection(child.stdio[3] as Writable, output);
