@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
+import type { QueryPreloadHandle, QueryPreloadSpec } from "../preload.ts";
 import type { Page } from "./place.ts";
 import { Workbench } from "./workbench.ts";
 
