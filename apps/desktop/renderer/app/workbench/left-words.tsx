@@ -2,10 +2,9 @@
 
 import { LEFT_WORDS, type LeftWords } from "@orvane/protocol/records/left-words";
 import { type ReactNode, useState } from "react";
+import { LeftText } from "../../conversation/composer/left-text.tsx";
 import { useTypedPlaces, useTypedTexts } from "../../data/typed-texts.ts";
 import { InlineBanner } from "../../design/banner.tsx";
-import { Button } from "../../design/button.tsx";
-import { useCopied } from "../../design/copied.ts";
 import { Dialog, DialogContent, DialogHeader } from "../../design/dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -38,32 +37,13 @@ function LeftWordsBanner({ places }: { readonly places: readonly string[] }) {
           />
           <ul className="flex max-h-[50vh] flex-col gap-3 overflow-y-auto">
             {texts.map(({ place, ...text }) => (
-              <LeftText key={place} {...text} onDelete={() => keep(place, {})} />
+              <li key={place}>
+                <LeftText {...text} onDelete={() => keep(place, {})} />
+              </li>
             ))}
           </ul>
         </DialogContent>
       </Dialog>
     </>
-  );
-}
-
-type LeftTextProps = Omit<LeftWords, "order"> & { readonly onDelete: () => void };
-
-function LeftText({ words, where, onDelete }: LeftTextProps) {
-  const { t } = useI18n();
-  const { copied, copy } = useCopied();
-  return (
-    <li className="rounded-lg border p-3">
-      {where && <p className="mb-1 text-muted-foreground text-xs">{where}</p>}
-      <p className="wrap-anywhere select-text whitespace-pre-wrap">{words}</p>
-      <div className="mt-2 flex gap-2">
-        <Button size="sm" variant="outline" onClick={() => void copy(words)}>
-          {t(copied ? "desktop.preview.copied" : "desktop.message.copy")}
-        </Button>
-        <Button size="sm" variant="ghost" onClick={onDelete}>
-          {t("settings.threads.action_delete")}
-        </Button>
-      </div>
-    </li>
   );
 }

@@ -9,16 +9,24 @@ afterEach(() => void remove());
 
 const hello = { ...message("m1", "agent", "Hello there"), authorId: "g1" };
 
-async function show(conversation: object): Promise<void> {
-  const fern = { id: "g1", callsign: "Fern", starter_prompts: ["Grow a tree"], can: {} };
-  remove = showApplication(
-    new CoreDouble({
-      ...workspaceAnswers(),
-      "conv.open": conversation,
-      "agents.get": { agents: [{ ...fern, avatar: null, archived_at: null }] },
-    }),
-  );
+const fern = {
+  id: "g1",
+  callsign: "Fern",
+  starter_prompts: ["Grow a tree"],
+  can: {},
+  avatar: null,
+  archived_at: null,
+};
+
+async function show(conversation: object): Promise<CoreDouble> {
+  const core = new CoreDouble({
+    ...workspaceAnswers(),
+    "conv.open": conversation,
+    "agents.get": { agents: [fern] },
+  });
+  remove = showApplication(core);
   await expect.element(page.getByText("Hello there").last()).toBeVisible();
+  return core;
 }
 const question = page.getByRole("button", { name: "Grow a tree" });
 
@@ -41,6 +49,20 @@ test("What a first question took the place of comes back by undo", async () => {
   await expect.element(composer).toHaveValue("Grow a tree");
   await userEvent.keyboard("{Control>}z{/Control}");
   await expect.element(composer).toHaveValue("Dear Fern");
+});
+
+test("Words to an agent that somebody archives can still be copied, and deleted", async () => {
+  const core = await show(snapshot([hello]));
+  await page.getByPlaceholder(/^Reply/).click();
+  await userEvent.keyboard("Dear Fern");
+  core.answers["agents.get"] = { agents: [{ ...fern, archived_at: 1 }] };
+  core.emit("agents:w1", "agents_changed");
+  await expect.element(page.getByText("This agent is archived")).toBeVisible();
+  const left = page.getByText("Dear Fern", { exact: true });
+  await expect.element(left).toBeVisible();
+  await page.getByRole("button", { name: "Delete" }).click();
+  await expect.element(left).not.toBeInTheDocument();
+  await expect.poll(() => core.called("conv.saveDraft").at(-1)?.text).toBe("");
 });
 
 test("Who listens hears of a step that failed, whatever the agent says", async () => {

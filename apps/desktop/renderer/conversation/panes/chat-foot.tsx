@@ -1,12 +1,16 @@
 // The composer, or what stands in its place where nobody can write.
 
 import type { BillingStatus } from "@orvane/protocol/records/workspace";
-import type { RefObject } from "react";
+import { type RefObject, useSyncExternalStore } from "react";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { type DraftPlace, emptyContent } from "../composer/draft-content.ts";
+import { draftsOf } from "../composer/drafts.ts";
 import { ComposerFrame } from "../composer/frame.tsx";
+import { LeftText } from "../composer/left-text.tsx";
 import type { Chat } from "./agent-pane-state.ts";
 import { ArchivedNotice } from "./archived-notice.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
@@ -37,9 +41,17 @@ export function ChatFoot({
   const { agent, peer, isDirect } = chat;
   const { onOpenAgentProfile } = surface.delivery.rows;
   const canEditAgent = chat.record?.can.edit ?? false;
-  if (chat.archived && agent)
-    return <ArchivedNotice workspaceId={workspaceId} agentId={agent.id} canEdit={canEditAgent} />;
-  if (!chat.canWrite) return <ReadOnlyNotice isDirect={isDirect} agentId={agent?.id} />;
+  if (!chat.canWrite)
+    return (
+      <>
+        <LeftDraft workspaceId={workspaceId} convStreamId={surface.composer.convStreamId} />
+        {chat.archived && agent ? (
+          <ArchivedNotice workspaceId={workspaceId} agentId={agent.id} canEdit={canEditAgent} />
+        ) : (
+          <ReadOnlyNotice isDirect={isDirect} agentId={agent?.id} />
+        )}
+      </>
+    );
   return (
     <ComposerDock
       {...surface.composer}
@@ -63,6 +75,19 @@ export function ChatFoot({
         )
       }
     />
+  );
+}
+
+/** The agent was archived, or the other person has left, while somebody was writing to them. */
+function LeftDraft(place: DraftPlace) {
+  const drafts = draftsOf(useWriterTransport());
+  const { text } = useSyncExternalStore(drafts.subscribe, () => drafts.read(place.convStreamId));
+  return (
+    text !== "" && (
+      <ComposerFrame>
+        <LeftText words={text} onDelete={() => drafts.write(place, emptyContent)} />
+      </ComposerFrame>
+    )
   );
 }
 
