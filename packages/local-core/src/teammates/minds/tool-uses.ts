@@ -267,7 +267,7 @@ export function doneBeside(
   const told = [
     ...questions.map(
       (asked) =>
-        `(Another answer of yours is at work on this. Don't do it twice: ${JSON.stringify(cut(asked, MOST_IN_SHORT))})`,
+        `(Another answer of yours is at work on this. Don't do it twice. You can't stop it, but people can, with the Stop button beside it: ${JSON.stringify(cut(asked, MOST_IN_SHORT))})`,
     ),
     ...[...doing, ...done].map(
       (use) => `(You used this for another answer: ${JSON.stringify(inShort(use))})`,
