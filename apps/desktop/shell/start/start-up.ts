@@ -187,6 +187,8 @@ export async function startApplication(
   });
 
   updater.startScheduledChecks();
+  // Node reads all that belongs to "fetch" for the first of them. The main window would wait for it.
+  new Headers();
   await ready;
   // While the store is worked on, another window says so, and ours would only be empty.
   if (longStart.isNeeded) await opened;
