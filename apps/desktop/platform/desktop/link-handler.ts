@@ -10,3 +10,10 @@ export interface LinkHandler {
   /** The folder for what the application keeps. */
   readonly folder: string;
 }
+
+/** What starts the program in a shell. */
+export function shellLine({ command, env }: Pick<LinkHandler, "command" | "env">): string {
+  const quoted = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
+  const variables = Object.entries(env).map(([name, value]) => `${name}=${quoted(value)}`);
+  return [...variables, ...command.map(quoted)].join(" ");
+}

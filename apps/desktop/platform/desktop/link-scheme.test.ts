@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -62,6 +63,23 @@ test.runIf(process.platform === "linux")(
     rmSync(list);
     await register();
     expect(readFileSync(list, "utf8")).toBe(listed);
+  },
+);
+
+test.runIf(process.platform === "linux")(
+  "a script that splits the entry's command at blanks starts the application, too",
+  async () => {
+    const folder = fakeDesktop({ "update-desktop-database": "", "xdg-mime": "" });
+    const program = join(folder, "Ada's own tools");
+    writeFileSync(program, '#!/bin/sh\necho "$MARK" "$@"\n', { mode: 0o755 });
+    const env = { MARK: "a $b" };
+    const told = { ...handler, env, command: [program], applicationId: "app.orvane", folder };
+    await registerLinkScheme(told);
+    const entry = readFileSync(join(folder, "applications", "app.orvane.desktop"), "utf8");
+    const [start = "", ...words] = /^Exec=(.*) %u$/m.exec(entry)?.[1]?.split(" ") ?? [];
+    expect(execFileSync(start, [...words, "x://y?a b"], { encoding: "utf8" })).toBe(
+      "a $b x://y?a b\n",
+    );
   },
 );
 

@@ -7,7 +7,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
-import type { LinkHandler } from "./link-handler.ts";
+import { type LinkHandler, shellLine } from "./link-handler.ts";
 import { registerOnMac } from "./mac-links.ts";
 import { readIfThere } from "./read-if-there.ts";
 import { windowClass } from "./window-class.ts";
@@ -24,7 +24,7 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   const data = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
   const folder = join(data, "applications");
   const name = `${handler.applicationId}.desktop`;
-  const entry = desktopEntry(handler);
+  const entry = desktopEntry(withoutQuotes(handler));
   const before = keepFile(join(folder, name), entry);
   if (process.env.WAYLAND_DISPLAY)
     await showInTitleBars(handler, data).catch((error) =>
@@ -87,10 +87,16 @@ MimeType=x-scheme-handler/${scheme};
 `;
 }
 
-/**
- * The line is read twice: as a text of the file, then as a command. Where no desktop
- * runs, links are opened by a script that knows no quotes.
- */
+/** Where no desktop runs, links are opened by a script that knows no quotes. Ours has them inside. */
+function withoutQuotes(handler: LinkHandler): LinkHandler {
+  const words = [...Object.values(handler.env), ...handler.command];
+  if (words.every((word) => quoted(word) === word)) return handler;
+  const script = join(handler.folder, "open-link.sh");
+  keepFile(script, `exec env ${shellLine(handler)} "$@"\n`);
+  return { ...handler, env: {}, command: ["sh", script] };
+}
+
+/** The line is read twice: as a text of the file, then as a command. */
 function quoted(word: string): string {
   if (/^[\w@+=:,./-]+$/.test(word)) return word;
   const argument = word.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%");

@@ -6,7 +6,7 @@ import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { LAUNCH_SERVICES } from "./launch-services.ts";
-import type { LinkHandler } from "./link-handler.ts";
+import { type LinkHandler, shellLine } from "./link-handler.ts";
 import { readIfThere } from "./read-if-there.ts";
 
 const run = promisify(execFile);
@@ -37,17 +37,10 @@ export async function registerOnMac(handler: LinkHandler): Promise<void> {
 }
 
 /** It ends at once, and we go on without it. */
-export function linkScript({ command, env }: Pick<LinkHandler, "command" | "env">): string {
-  const variables = Object.entries(env).map(([name, value]) => `${name}=${quoted(value)}`);
-  const start = [...variables, ...command.map(quoted)].join(" ");
-  const text = start.replace(/["\\]/g, "\\$&");
+export function linkScript(handler: Pick<LinkHandler, "command" | "env">): string {
+  const text = shellLine(handler).replace(/["\\]/g, "\\$&");
   return `on open location address
   do shell script "${text} " & quoted form of address & " >/dev/null 2>&1 &"
 end open location
 `;
-}
-
-/** One word of a shell. */
-function quoted(word: string): string {
-  return `'${word.replaceAll("'", "'\\''")}'`;
 }
