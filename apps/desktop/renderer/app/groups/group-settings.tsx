@@ -1,6 +1,7 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import { emptyDraft, joinedDraft } from "@orvane/protocol/joined-draft";
 import { nameFrom } from "@orvane/protocol/names";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import {
@@ -170,9 +171,11 @@ interface Rules {
   readonly save: () => void;
 }
 
+const linesOf = (text: string) => ({ ...emptyDraft, text: text && `${text}\n` });
+
 /**
  * Rules are kept when the field is left, in whichever way: also when the dialog closes
- * around it.
+ * around it. What others have kept meanwhile stays in them.
  */
 function useRules({ group }: GroupMeta): Rules {
   const { change } = useGroupChange(group.id);
@@ -183,7 +186,8 @@ function useRules({ group }: GroupMeta): Rules {
   if (stored !== lastStored) {
     setLastStored(stored);
     setSaved(stored);
-    if (stored !== saved && text.trim() === saved) setText(stored);
+    if (stored !== saved)
+      setText(joinedDraft(linesOf(stored), linesOf(saved), linesOf(text)).text.trimEnd());
   }
   const save = useLatest(() => {
     const wanted = text.trim();

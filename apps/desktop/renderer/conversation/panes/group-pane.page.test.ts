@@ -457,6 +457,23 @@ test("Settings follow whoever else changes them", async () => {
   await expect.element(rules).toHaveValue("Be kind ");
 });
 
+test("Two people write ground rules at once, and neither loses theirs", async () => {
+  core.answers["api.request"] = {};
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const rules = page.getByRole("dialog").getByRole("textbox", { name: "Ground rules" });
+  const others = (standing_instructions: string) => {
+    const changed = { ...meta, group: { ...meta.group, standing_instructions } };
+    core.answers["conv.open"] = { ...groupSnapshot([]), meta: changed };
+    core.emit("conv:group:harvest", "conversation_changed");
+  };
+  await rules.fill("Be brief");
+  others("Name sources");
+  await expect.element(rules).toHaveValue("Name sources\nBe brief");
+  await rules.fill("Name sources\nBe very brief");
+  others("Name all sources\nBe kind");
+  await expect.element(rules).toHaveValue("Name all sources\nBe kind\nBe very brief");
+});
+
 test("Nobody is offered to be added whom a colleague has added meanwhile", async () => {
   await page.getByRole("button", { name: "Group settings" }).click();
   const dialog = page.getByRole("dialog");
