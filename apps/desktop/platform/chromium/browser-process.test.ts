@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -43,3 +43,25 @@ test.runIf(process.platform === "linux")(
     expect(await connection.browser.call("Browser.getVersion")).toHaveProperty("product");
   },
 );
+
+test("the browser keeps no record of its windows, nor of what stands in their fields", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-sessions-"));
+  onTestFinished(() =>
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }),
+  );
+  const { connection, ended } = await startBrowser({
+    executable: findChromium() ?? "chromium",
+    profileDir: folder,
+    headless: true,
+    language: undefined,
+    downloads: folder,
+    bodyOrigins: "http://*.body.localhost:9",
+    pageServer: undefined,
+  });
+  await connection.browser.call("Target.createTarget", { url: "data:text/html,<input>" });
+  connection.browser.tell("Browser.close");
+  await ended;
+  const kept = readdirSync(join(folder, "Default"), { withFileTypes: true });
+  const records = kept.filter((entry) => entry.isDirectory() && entry.name.startsWith("Sessions"));
+  expect(records).toEqual([]);
+});

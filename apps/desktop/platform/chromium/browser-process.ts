@@ -188,14 +188,16 @@ function prepareProfile({ profileDir, downloads, foreseen = [] }: BrowserOptions
 
 /**
  * The browser writes down what stands in every field, so that it could open its tabs once more. We
- * open our windows ourselves: a file in the place of its folder leaves it none to write to.
+ * open our windows ourselves: a file in the place of each folder leaves it none to write to.
  */
 function forgetSessions(profileDir: string): void {
-  const folder = join(profileDir, "Default", "Sessions");
-  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) return;
-  rmSync(folder, { recursive: true, force: true });
-  mkdirSync(dirname(folder), { recursive: true });
-  writeFileSync(folder, "");
+  for (const name of ["Sessions", "Sessions_Encrypted"]) {
+    const folder = join(profileDir, "Default", name);
+    if (statSync(folder, { throwIfNoEntry: false })?.isFile()) continue;
+    rmSync(folder, { recursive: true, force: true });
+    mkdirSync(dirname(folder), { recursive: true });
+    writeFileSync(folder, "");
+  }
 }
 
 /** The browser looks for a window's place under the address of its page. */
