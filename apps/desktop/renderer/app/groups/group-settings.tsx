@@ -21,6 +21,7 @@ import {
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import { useWish } from "../../data/wish.ts";
+import { useWorkspaceShell } from "../../data/workspace.ts";
 import { useWritten } from "../../data/written.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -196,6 +197,8 @@ function useRules({ group }: GroupMeta): Rules {
     void change({ standing_instructions: wanted }).then((isSaved) => !isSaved && setSaved(saved));
   });
   useEffect(() => save, [save]);
+  const isOffline = useWorkspaceShell(useWorkspaceId())?.online === false;
+  useUnsaved(isOffline && text.trim() !== saved);
   return { text, setText, save };
 }
 

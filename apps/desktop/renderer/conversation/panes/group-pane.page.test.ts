@@ -7,7 +7,7 @@ import axe from "axe-core";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
+import { agentRow, inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, snapshot } from "../../dev/workspace-answers.ts";
 
@@ -472,6 +472,15 @@ test("Two people write ground rules at once, and neither loses theirs", async ()
   await rules.fill("Name sources\nBe very brief");
   others("Name all sources\nBe kind");
   await expect.element(rules).toHaveValue("Name all sources\nBe kind\nBe very brief");
+});
+
+test("Ground rules that can't be kept without a connection don't go unasked", async () => {
+  core.answers["workspace.getShell"] = { ...orchardShell, online: false };
+  core.emit("shell", "shell_updated", { ...orchardShell, online: false });
+  await page.getByRole("button", { name: "Group settings" }).click();
+  await page.getByRole("textbox", { name: "Ground rules" }).fill("Be brief");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByText("Discard what you wrote?")).toBeVisible();
 });
 
 test("Nobody is offered to be added whom a colleague has added meanwhile", async () => {
