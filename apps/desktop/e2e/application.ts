@@ -60,6 +60,8 @@ export class Application {
     const folder = dataDir ?? mkdtempSync(join(tmpdir(), "orvane-e2e-"));
     const child = fork(main, args, {
       silent: true,
+      // Not what the test runner's own process was started with.
+      execArgv: [],
       env: {
         PATH: process.env.PATH,
         HOME: folder,

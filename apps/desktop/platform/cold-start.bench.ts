@@ -54,13 +54,19 @@ const person = await startSignedIn();
 await person.stop();
 afterAll(() => person.discard());
 
+/** The page's own clock tells when its rows are painted: a busy shell brings the news later. */
+const rowsPainted = `(async () => {
+  while (!document.querySelector("[data-row-key]")?.checkVisibility())
+    await new Promise(requestAnimationFrame);
+  window.paintedAt = performance.timeOrigin + performance.now();
+  return true;
+})()`;
+
 async function startToRead(): Promise<void> {
   const application = Application.start({ dataDir: person.dataDir });
-  const rows = "document.querySelector('[data-row-key]')?.checkVisibility()";
-  // A clock would look only once the page rests, which is later than its rows are painted.
-  await application.until(
-    `(async () => { while (!${rows}) await new Promise(requestAnimationFrame); return true; })()`,
-  );
+  await application.until(rowsPainted);
+  const paintedAt = (await application.evaluate("paintedAt")) as number;
+  ending += performance.timeOrigin + performance.now() - paintedAt;
   await leaveOut(application.stop());
 }
 
