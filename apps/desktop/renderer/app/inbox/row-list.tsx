@@ -1,7 +1,7 @@
 // A list of rows of one height. Of a long one only those near the view are in the page:
 // what a list of thousands costs is what can be seen of it.
 
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from "react";
 import { textScale } from "../../design/lines-in-sight.ts";
 
 /** A row's height and the space below it, in pixels while text has its usual size. */
@@ -21,6 +21,8 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
   const list = useRef<HTMLUListElement>(null);
   const [first, setFirst] = useState(0);
   const [shown, setShown] = useState(0);
+  // What nobody sees yet is drawn once the rest can be read.
+  const beyond = useDeferredValue(3 * DRAWN_BEYOND, 0);
   const count = rows.length;
   const isEmpty = count === 0;
   const rowStep = USUAL_ROW_STEP * textScale();
@@ -33,7 +35,7 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
       // The window moves in steps, so that not every few pixels are a new one.
       const step = Math.floor(above / rowStep / DRAWN_BEYOND) * DRAWN_BEYOND;
       setFirst(Math.max(0, step - DRAWN_BEYOND));
-      setShown(Math.ceil(scroller.clientHeight / rowStep) + 3 * DRAWN_BEYOND);
+      setShown(Math.ceil(scroller.clientHeight / rowStep));
     };
     follow();
     const observer = new ResizeObserver(follow);
@@ -78,8 +80,8 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
     if (missing !== 0) scroller.scrollTop += missing;
   }, [activeKey]);
 
-  const from = Math.min(first, Math.max(0, count - shown));
-  const to = Math.min(count, from + shown);
+  const from = Math.min(first, Math.max(0, count - shown - beyond));
+  const to = Math.min(count, from + shown + beyond);
   return (
     <ul ref={list} style={{ paddingTop: from * rowStep, paddingBottom: (count - to) * rowStep }}>
       {rows.slice(from, to).map(drawRow)}
