@@ -29,6 +29,7 @@ import { mergePreservingIdentity } from "./merge.ts";
 import {
   apiQuerySpec,
   askForWindow,
+  firstAnswersOf,
   preloadQueries,
   type QueryPreloadHandle,
   type QueryPreloadSpec,
@@ -164,7 +165,11 @@ export function usePreloadQueries(): PreloadQueries {
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
   return useCallback(
-    (specs, timeoutMs) => preloadQueries(transport, scopeKey, specs, timeoutMs),
+    (specs, timeoutMs) => {
+      const handle = preloadQueries(transport, scopeKey, specs, timeoutMs);
+      firstAnswersOf(transport).release();
+      return handle;
+    },
     [transport, scopeKey],
   );
 }

@@ -7,7 +7,7 @@ import type { ConversationSnapshot } from "@orvane/protocol/records/conversation
 import { apiRequest, type ReadRouteName, type RouteArguments } from "@orvane/protocol/web-routes";
 import type { QueryName } from "./live-query.ts";
 import { acquireSharedQuery, sharedQueryEntry } from "./shared-queries.ts";
-import type { CoreTransport } from "./transport.ts";
+import { type CoreTransport, onePerTransport } from "./transport.ts";
 
 export interface QueryPreloadSpec {
   readonly name: QueryName;
@@ -121,6 +121,12 @@ export const draftsSpec = (accountKey: string) =>
 /** The views of a window hold their queries by then. */
 const DRAWN_MS = 10_000;
 
+/**
+ * What a window asked for first. Whoever goes on to something else doesn't read it any more, and the
+ * account that asked hears nothing while another one has the page.
+ */
+export const firstAnswersOf = onePerTransport(() => ({ release: (): void => undefined }));
+
 /** Asks for what a window shows first. Gives what lets go of the answers before that. */
 export function askForWindow(
   transport: CoreTransport,
@@ -136,9 +142,9 @@ export function askForWindow(
     ...(conversation ? conversationPreloadSpecs(workspaceId, conversation) : []),
   ];
   const { release } = preloadQueries(transport, account, specs, DRAWN_MS);
-  const drawn = setTimeout(release, DRAWN_MS);
-  return () => {
-    clearTimeout(drawn);
-    release();
-  };
+  setTimeout(release, DRAWN_MS);
+  const first = firstAnswersOf(transport);
+  first.release();
+  first.release = release;
+  return release;
 }

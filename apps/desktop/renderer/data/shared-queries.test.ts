@@ -1,5 +1,6 @@
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { beforeEach, expect, test } from "vitest";
+import { askForWindow } from "./preload.ts";
 import { acquireSharedQuery, liveQueriesOf, sharedQueryEntry } from "./shared-queries.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -72,4 +73,14 @@ test("accounts never share, and what names no conversation closes none", async (
   acquireSharedQuery(transport, entryOf({ convStreamId: "" }))();
   await turn();
   expect(log).toEqual(["subscribe conv.open", "unsubscribe conv.open"]);
+});
+
+test("what a window asked for first ends once another account has the page", async () => {
+  askForWindow(transport, "ann", "detached", "w1", "session:a");
+  askForWindow(transport, "ben", "detached", "w2", "session:b");
+  await turn();
+  // Should Ann come back, what she shows is asked for anew: nobody told of it meanwhile.
+  expect(log.filter((line) => line.startsWith("conv.close"))).toEqual([
+    "conv.close session:a for ann",
+  ]);
 });
