@@ -1,12 +1,9 @@
-// Gives a page its transport and the account whose data it shows, and fetches
-// everything again when the core says that events may have been missed.
+// Gives a page its transport and the account whose data it shows.
 
-import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
-import { liveQueriesOf } from "./shared-queries.ts";
+import { createContext, type ReactNode, useContext, useState } from "react";
 import {
   CoreBridgeClient,
   type CoreTransport,
-  listen,
   onePerTransport,
   transportFor,
 } from "./transport.ts";
@@ -25,14 +22,6 @@ export function CoreProvider({ transport, scopeKey, children }: CoreProviderProp
   const [own] = useState(() => transport ?? new CoreBridgeClient());
   const used = transport ?? own;
   const outerScope = useScopeKey();
-
-  useEffect(
-    () =>
-      listen(used, ["resync"], ({ rev }) => {
-        for (const query of liveQueriesOf(used)) void query.refetch(rev);
-      }),
-    [used],
-  );
 
   return (
     <TransportContext value={used}>

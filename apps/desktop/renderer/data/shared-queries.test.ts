@@ -1,5 +1,5 @@
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { askForWindow } from "./preload.ts";
 import { acquireSharedQuery, liveQueriesOf, sharedQueryEntry } from "./shared-queries.ts";
 import type { CoreTransport } from "./transport.ts";
@@ -83,4 +83,14 @@ test("what a window asked for first ends once another account has the page", asy
   expect(log.filter((line) => line.startsWith("conv.close"))).toEqual([
     "conv.close session:a for ann",
   ]);
+});
+
+test("a service that connects before the page is drawn has its first answers asked anew", async () => {
+  const asked = vi.spyOn(transport, "query");
+  const heard = vi.spyOn(transport, "subscribe");
+  askForWindow(transport, "ann", "detached", "w1", "session:a");
+  const event = { rev: 2, topic: "resync", kind: "connected", payload: {} } as const;
+  for (const [topics, hear] of heard.mock.calls) if (topics.includes("resync")) hear(event);
+  await turn();
+  expect(asked).toHaveBeenCalledWith("conv.open", { workspaceId: "w1", convStreamId: "session:a" });
 });

@@ -4,7 +4,7 @@
 
 import type { CoreTopic } from "@orvane/protocol/core-events";
 import { LiveQuery, type QueryName } from "./live-query.ts";
-import { type CoreTransport, onePerTransport, transportFor } from "./transport.ts";
+import { type CoreTransport, listen, onePerTransport, transportFor } from "./transport.ts";
 
 export interface SharedQueryEntry {
   readonly key: string;
@@ -18,8 +18,17 @@ export interface SharedQueryEntry {
 
 const entriesOf = onePerTransport(() => new Map<string, SharedQueryEntry>());
 
-/** Every query that runs, shared or not. */
-export const liveQueriesOf = onePerTransport(() => new Set<LiveQuery>());
+/**
+ * Every query that runs, shared or not. All are asked again when the core says that events may have
+ * been missed, which it may do as soon as the first one is on its way.
+ */
+export const liveQueriesOf = onePerTransport((transport) => {
+  const live = new Set<LiveQuery>();
+  listen(transport, ["resync"], ({ rev }) => {
+    for (const query of live) void query.refetch(rev);
+  });
+  return live;
+});
 
 export function sharedQueryEntry(
   transport: CoreTransport,
