@@ -145,7 +145,7 @@ export async function converse(
     if (!isReadable) inVain += 1;
     else inVain = done === before ? Math.max(inVain, 1) + 1 : 0;
     before = done;
-    talk.goOn?.();
+    messages.push(...(talk.goOn?.() ?? []).flatMap(toldMessages));
   }
 }
 

@@ -90,8 +90,8 @@ export interface Talk {
    * ends the talk. What it gives is called when the server has answered, or failed.
    */
   begin?(usage: Usage): Promise<() => void>;
-  /** Called when tools were used, and the model goes on. */
-  goOn?(): void;
+  /** Called when tools were used, and the model goes on. Gives what it is told before that. */
+  goOn?(): readonly Said[];
   /** The server is busy, and is asked once more after a pause. */
   retrying?(): void;
 }

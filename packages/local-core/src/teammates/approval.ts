@@ -18,12 +18,15 @@ const followers: Partial<Record<ApprovalStatus, readonly ApprovalStatus[]>> = {
 export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean =>
   followers[before]?.includes(next) === true;
 
+const toldNext =
+  "The person has written something else, which you are told next. Try this again then, if it is still wanted";
+
 const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered in time",
   gone: "What it was about isn't there any more",
   left: "The person has not answered, and wrote something else, which you are told next. Their card stays: say in one sentence that it waits there, and don't ask again",
-  unasked:
-    "The person has written something else, which you are told next. Try this again then, if it is still wanted",
+  unasked: toldNext,
+  held: toldNext,
   tired:
     "The person has refused several other things, and isn't asked any more for now. Tell them what you would still do: once they write again, you can ask",
 };
@@ -41,6 +44,8 @@ export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
   readonly refusal: string;
+  /** It was allowed ahead, and waits until the words of its person are heard. */
+  readonly isHeldBack: boolean;
   readonly #note: (outcome: Outcome) => void;
   readonly #outlive: Outlive;
 
@@ -52,6 +57,7 @@ export class Approval {
   ) {
     this.isAllowed = answer === true || answer === "yes";
     this.refusal = refusalFor(answer);
+    this.isHeldBack = answer === "held";
     this.#note = note;
     this.#outlive = outlive;
   }

@@ -567,7 +567,7 @@ test("what is always allowed waits until its person's words are heard", async ()
     new Promise((resolve) => {
       answer = () => resolve({ content: [{ type: "text", text: "Invoice 4711 is sent" }] });
     });
-  const said = [invoice, toEve, { text: "Ann has hers." }, { text: "I have stopped." }];
+  const said = [invoice, toEve, { text: "I have stopped." }];
   await say("Charge Ann and Eve", ...said);
   await isCalled();
   await core.send(workspaceId, convStreamId, "Stop, wrong amount");
@@ -576,6 +576,26 @@ test("what is always allowed waits until its person's words are heard", async ()
   expect(written().at(-1)).toContain("I have stopped.");
   expect(told().at(-1)).toMatch(/written something else.*Nothing was done/);
   expect(tools.calls).toHaveLength(1);
+});
+
+test("words that change nothing neither have it left out nor done twice", async () => {
+  await allowAlways();
+  let begin = () => {};
+  const reminder = { title: "Call", prompt: "Call Ann", schedule: "2030-01-02T10:00:00Z" };
+  const wanted = { tools: [{ name: "schedule_task", input: reminder }, ...invoice.tools!] };
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, wanted);
+  };
+  await say("Charge Ann, and remind me to call her", held, invoice, { text: "You're welcome." });
+  await isAsked(1);
+  await core.send(workspaceId, convStreamId, "thanks!");
+  begin();
+  await core.until(isIdle);
+  expect(server.requests).toHaveLength(3);
+  expect(server.requests[1]?.messages.at(-1)).toEqual({ role: "user", content: "thanks!" });
+  expect(tools.calls).toHaveLength(1);
+  // It can be taken back, and doesn't wait.
+  expect(core.core.store.value("SELECT count(*) FROM scheduled_tasks")).toBe(1);
 });
 
 test.each([

@@ -130,12 +130,13 @@ export const hasUnheardWords = (
 
 /**
  * Whether words that may be "stop, wrong amount" are heard before what was allowed ahead. Nobody would
- * take up the rest of a job, and programs can't be told why they may not take a step of their own.
+ * take up the rest of a job, and programs can't be told why they may not take a step of their own. What
+ * needs no yes, such as a reminder, can be taken back.
  */
 function waitsForWords({ agent, note }: Turn, wish: AskedWish): boolean {
   if (note?.runId !== undefined) return false;
   if (wish.kind === "computer") return agent.program === null && !readingTools.includes(wish.tool);
-  return wish.kind !== "connector" || !wish.isReading;
+  return wish.kind === "connector" && !wish.isReading;
 }
 
 /** What it has asked, and nobody has answered. */
@@ -185,7 +186,7 @@ function answerKnown(
   if (known === undefined && overhears && isHere) return new Approval(false);
   if (known === undefined) return undefined;
   if (known !== true) return new Approval(known);
-  if (waitsForWords(turn, wish) && hasUnheardWords(core, turn)) return new Approval("unasked");
+  if (waitsForWords(turn, wish) && hasUnheardWords(core, turn)) return new Approval("held");
   if (wish.kind === "connector") return undefined;
   let end = beginDeed(core, asking, wish, question);
   return new Approval(

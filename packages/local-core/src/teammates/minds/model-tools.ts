@@ -74,6 +74,8 @@ export class ModelTools {
   readonly #opened = new Map<string, AbortSignal>();
   /** A question, or the first stretch of the same file, tells of this step already. */
   #toldStep: string | undefined;
+  /** Something that was allowed waits until the person's latest words are heard. */
+  isHeldBack = false;
 
   constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: AnswerSheet, draft: AnswerDraft) {
     this.#core = core;
@@ -366,6 +368,7 @@ export class ModelTools {
       },
     });
     if (!approval.isAllowed) {
+      this.isHeldBack ||= approval.isHeldBack;
       // Nothing failed. The card with the no stands there, if only for the first of equal wishes.
       this.#toldStep = id;
       throw new Error(approval.refusal);

@@ -10,7 +10,7 @@ import { personLocale, say } from "../spoken/spoken.ts";
 import type { Turns } from "../turns.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
-import { messagesFor, shorterMemories } from "./model-messages.ts";
+import { messagesFor, saidSince, shorterMemories, type Told } from "./model-messages.ts";
 import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
 import { costOf, noteUse } from "./model-use.ts";
@@ -57,15 +57,20 @@ async function converse(
 ): Promise<void> {
   const { models } = core;
   const talk = talkOf(core, task, sheet, await modelFor(core, task));
+  let heardSeq = 0;
+  const hear = (told: Told) => {
+    heardSeq = told.heardSeq;
+    sheet.heard(heardSeq);
+    return told.messages;
+  };
   const tell = async (memory: number) => {
-    const told = async (hasTools: boolean) => {
-      const { messages, heardSeq } = await messagesFor(core, task, { memory, hasTools }, (text) => {
-        sheet.show({ reply: { text: "" }, stage: "reading" });
-        return sumUp(core, talk, text);
-      });
-      sheet.heard(heardSeq);
-      return messages;
-    };
+    const told = async (hasTools: boolean) =>
+      hear(
+        await messagesFor(core, task, { memory, hasTools }, (text) => {
+          sheet.show({ reply: { text: "" }, stage: "reading" });
+          return sumUp(core, talk, text);
+        }),
+      );
     await models.converse({
       ...talk,
       messages: await told(true),
@@ -78,6 +83,9 @@ async function converse(
       },
       goOn() {
         draft.endParagraph();
+        if (!tools.isHeldBack) return [];
+        tools.isHeldBack = false;
+        return hear(saidSince(core.store, task, heardSeq));
       },
     });
   };
