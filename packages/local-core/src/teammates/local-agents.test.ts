@@ -312,6 +312,19 @@ test("a program that waits for a yes hears what is said meanwhile, and still tak
   expect(readFileSync(join(folderOf(), "a.txt"), "utf8")).toBe("one\n");
 });
 
+test("what a program asks anew has one card", async () => {
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const asked = await question();
+  await core.send(workspaceId, convStreamId, "write a.txt one");
+  const states = () => core.core.store.values("SELECT status FROM approvals ORDER BY rowid");
+  await core.until(() => states().length === 2);
+  expect(states()).toEqual(["expired", "pending"]);
+  await core.call("POST", `${await question()}/approve`);
+  await core.until(idle);
+  expect(states()).toEqual(["expired", "done"]);
+  await expect(core.call("POST", `${asked}/approve`)).rejects.toThrow("already_decided");
+});
+
 test("a yes that came to nothing is told so", async () => {
   await core.send(workspaceId, convStreamId, "run make");
   const asked = await question();

@@ -11,9 +11,12 @@ import type { Store } from "../store/store.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import {
+  type ApprovalRow,
   type Asked,
   askApproval,
   endApproval,
+  type Kept,
+  noteStatus,
   outliveAnswer,
   ownerOf,
   showOutliving,
@@ -206,12 +209,30 @@ function answerKnown(
   );
 }
 
+/** Its teammate has asked the same person for the same anew: a yes to each card would have it done twice. */
+function endEqualCard(
+  { store, questions }: CoreWith<{ questions: OpenQuestions }>,
+  id: string,
+  changes: Changes,
+): void {
+  const equal = store.all<ApprovalRow>(
+    `SELECT o.* FROM approvals a JOIN approvals o
+       USING (print, kind, account_id, agent_id, conversation_id)
+     WHERE a.id = ? AND o.id <> a.id AND o.status = 'pending'
+       AND o.record ->> '$.personId' = a.record ->> '$.personId' AND o.record ->> '$.runId' IS NULL`,
+    id,
+  );
+  for (const row of equal)
+    if (!questions.isAwaited(row.id))
+      noteStatus(store, row, JSON.parse(row.record) as Kept, "expired", changes);
+}
+
 /**
  * The answer goes on in a new message. Should the application end meanwhile, the question is
  * all there is of it. In a group the question has a place of its own, and the answer none yet.
  */
 function leaveQuestion(
-  core: CoreWith<AnswerNeeds>,
+  core: CoreWith<QuestionNeeds>,
   turn: Turn,
   { said, wish }: SheetQuestion,
   changes: Changes,
@@ -223,6 +244,7 @@ function leaveQuestion(
   const question = questionOf(core.store, turn);
   const askedFrom = { runId: note?.runId, turnId: turn.id, question };
   const asked = askApproval(core, asking, wish, streamId, changes, askedFrom);
+  endEqualCard(core, asked.id, changes);
   if (conversation.kind === "group") {
     const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
     const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
