@@ -598,6 +598,26 @@ test("words that change nothing neither have it left out nor done twice", async 
   expect(core.core.store.value("SELECT count(*) FROM scheduled_tasks")).toBe(1);
 });
 
+test("words behind a late yes leave out nothing of the rest", async () => {
+  await allowAlways();
+  let begin = () => {};
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, invoice);
+  };
+  await say("Look, and charge Ann", { tools: [{ name: "local_get_invoice", input: { id: 1 } }] });
+  await core.until(() => openOnes().length === 1);
+  await restart();
+  server.requests.length = 0;
+  server.answers = [held, { text: "Done." }, { text: "You're welcome." }];
+  await allow();
+  await isAsked(1);
+  await core.send(workspaceId, convStreamId, "thanks!");
+  begin();
+  await core.until(isIdle);
+  expect(tools.calls).toHaveLength(2);
+  expect(written().at(-1)).toContain("You're welcome.");
+});
+
 test.each([
   ["before its card is there", 1],
   ["while more than one is to come", 2],

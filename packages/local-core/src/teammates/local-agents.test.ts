@@ -565,3 +565,22 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   // Others of this computer have no business there.
   expect(statSync(folderOf()).mode & 0o077).toBe(0);
 });
+
+test("whoever waits behind somebody else's card hears that all were stopped", async () => {
+  await asBen();
+  await core.signIn();
+  const made = { name: "Builders", visibility: "public", agent_ids: [agent.id], user_ids: [] };
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", made);
+  const place = { workspaceId, convStreamId: `group:${group.id}` as const };
+  const state = () => core.core.store.value("SELECT status FROM approvals");
+  await core.send(workspaceId, place.convStreamId, "@Coder run make");
+  await core.until(() => state() === "pending");
+  await core.signIn("ben@example.com");
+  await core.send(workspaceId, place.convStreamId, "@Coder say hi");
+  await core.until(() => core.core.turns.all.length === 2);
+  await core.run("conv.stopAnswers", place);
+  await core.until(() => core.core.turns.all.length === 0);
+  const { messages } = await core.get<GroupSnapshot>("conv.open", place);
+  expect(state()).toBe("pending");
+  expect(messages.at(-1)).toMatchObject({ error: { code: "interrupted" } });
+});

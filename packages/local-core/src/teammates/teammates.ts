@@ -395,9 +395,8 @@ function isMissed({ store, turns }: CoreWith<Needs>, turn: Turn, reply: Reply): 
   const { conversation, streamId } = turn.place;
   if (conversation.kind !== "group" || !turn.stop.signal.aborted || !isEmpty(reply, true))
     return false;
-  // It goes on with a yes: whoever is told to ask again has it done twice.
-  if (openCards(store, turn).length > 0) return false;
-  // A scheduled job has a record of its own.
+  // A scheduled job has a record of its own. What has an open card goes on with a yes: whoever is told to
+  // ask again has it done twice.
   const awaited = turns
     .in(conversation.id)
     .filter(
@@ -406,7 +405,8 @@ function isMissed({ store, turns }: CoreWith<Needs>, turn: Turn, reply: Reply): 
         one.place.streamId === streamId &&
         one.stop.signal.aborted &&
         one.note?.runId === undefined &&
-        !isUnseen(one),
+        !isUnseen(one) &&
+        openCards(store, one).length === 0,
     );
   // What was done is kept with a message.
   const isLast = awaited.length === 1 || (reply.uses ?? []).length > 0;

@@ -133,11 +133,11 @@ export const hasUnheardWords = (
 
 /**
  * Whether words that may be "stop, wrong amount" are heard before what was allowed ahead. Nobody would
- * take up the rest of a job, and programs can't be told why they may not take a step of their own. What
- * needs no yes, such as a reminder, can be taken back.
+ * take up the rest of a job, or of what goes on after a late yes, and programs can't be told why they may
+ * not take a step of their own. What needs no yes, such as a reminder, can be taken back.
  */
 function waitsForWords({ agent, note }: Turn, wish: AskedWish): boolean {
-  if (note?.runId !== undefined) return false;
+  if (note !== null && !note.isAgain) return false;
   if (wish.kind === "computer") return agent.program === null && !readingTools.includes(wish.tool);
   return wish.kind === "connector" && !wish.isReading;
 }
