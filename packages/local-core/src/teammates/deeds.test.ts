@@ -640,6 +640,16 @@ test.each([
   expect(openOnes()).toHaveLength(1);
 });
 
+test("two equal invoices that are wanted have a card each", async () => {
+  await say("Charge Ann", invoice, { text: "It waits." }, invoice, { text: "Both are sent." });
+  await core.until(() => openOnes().length === 1);
+  await core.send(workspaceId, convStreamId, "And once more the same");
+  await core.until(() => openOnes().length === 2);
+  await allow();
+  await core.until(isIdle);
+  expect(await read()).toMatchObject({ before: { count: 1 } });
+});
+
 test("a yes to an older card is one to the words below it", async () => {
   let answer = () => {};
   const held = (response: ServerResponse) => {

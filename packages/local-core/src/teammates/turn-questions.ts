@@ -209,7 +209,10 @@ function answerKnown(
   );
 }
 
-/** Its teammate has asked the same person for the same anew: a yes to each card would have it done twice. */
+/**
+ * Its teammate has asked the same person for the same anew: a yes to each card would have it done twice.
+ * Those for accounts say so themselves, and two equal invoices may be wanted.
+ */
 function endEqualCard(
   { store, questions }: CoreWith<{ questions: OpenQuestions }>,
   id: string,
@@ -218,7 +221,7 @@ function endEqualCard(
   const equal = store.all<ApprovalRow>(
     `SELECT o.* FROM approvals a JOIN approvals o
        USING (print, kind, account_id, agent_id, conversation_id)
-     WHERE a.id = ? AND o.id <> a.id AND o.status = 'pending'
+     WHERE a.id = ? AND kind = 'computer' AND o.id <> a.id AND o.status = 'pending'
        AND o.record ->> '$.personId' = a.record ->> '$.personId' AND o.record ->> '$.runId' IS NULL`,
     id,
   );
