@@ -1,6 +1,7 @@
 import type { ReactElement } from "react";
 import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
 import { ConversationAhead } from "../conversation/panes/skeleton.tsx";
+import { useAllDrawn } from "../data/hooks.ts";
 import { LastPlaceKeeper } from "../data/last-place.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import type { Page } from "../data/store/place.ts";
@@ -17,8 +18,14 @@ const useScreens = late(async () => {
   return import("./late-screens.tsx");
 });
 
+const usePanes = late(() => import("../conversation/panes/conversation-pane.tsx"));
+
 /** Whoever starts can read the list of conversations before the open one has come. */
-export const useConversation = late(() => import("../conversation/panes/conversation-pane.tsx"));
+export function useConversation(): ReturnType<typeof usePanes> {
+  const panes = usePanes();
+  useAllDrawn(panes !== undefined);
+  return panes;
+}
 
 export function LateDialogs(props: DialogsProps) {
   const screens = useScreens();

@@ -165,11 +165,7 @@ export function usePreloadQueries(): PreloadQueries {
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
   return useCallback(
-    (specs, timeoutMs) => {
-      const handle = preloadQueries(transport, scopeKey, specs, timeoutMs);
-      firstAnswersOf(transport).release();
-      return handle;
-    },
+    (specs, timeoutMs) => preloadQueries(transport, scopeKey, specs, timeoutMs),
     [transport, scopeKey],
   );
 }
@@ -189,6 +185,14 @@ export function useFirstAnswers(
         : askForWindow(transport, account, surface, workspaceId, conversation),
     [transport, account, surface, workspaceId, conversation],
   );
+}
+
+/** From then on the views hold what they show: whoever leaves a conversation doesn't read it any more. */
+export function useAllDrawn(isDrawn: boolean): void {
+  const transport = useCoreTransport();
+  useEffect(() => {
+    if (isDrawn) firstAnswersOf(transport).release();
+  }, [transport, isDrawn]);
 }
 
 export function useCoreEvents(

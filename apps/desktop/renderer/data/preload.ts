@@ -118,16 +118,10 @@ export function conversationPreloadSpecs(
 export const draftsSpec = (accountKey: string) =>
   ({ name: "drafts.get", params: { accountKey }, topics: ["drafts"] }) satisfies QueryPreloadSpec;
 
-/** The views of a window hold their queries by then. */
-const DRAWN_MS = 10_000;
-
-/**
- * What a window asked for first. Whoever goes on to something else doesn't read it any more, and the
- * account that asked hears nothing while another one has the page.
- */
+/** What a window asked for first, until its views are drawn, or another account has the page. */
 export const firstAnswersOf = onePerTransport(() => ({ release: (): void => undefined }));
 
-/** Asks for what a window shows first. Gives what lets go of the answers before that. */
+/** Asks for what a window shows first. Gives what lets go of the answers. */
 export function askForWindow(
   transport: CoreTransport,
   account: string,
@@ -141,8 +135,7 @@ export function askForWindow(
     ...(isAlone ? [] : workspacePreloadSpecs(workspaceId)),
     ...(conversation ? conversationPreloadSpecs(workspaceId, conversation) : []),
   ];
-  const { release } = preloadQueries(transport, account, specs, DRAWN_MS);
-  setTimeout(release, DRAWN_MS);
+  const { release } = preloadQueries(transport, account, specs, 0);
   const first = firstAnswersOf(transport);
   first.release();
   first.release = release;
