@@ -230,14 +230,9 @@ const config = {
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: pages(
-        // It has a file of its own, which is run first.
-        "app/ask-ahead.ts",
-        "index.html",
-        "quick-ask.html",
-        "sandbox/model3d.html",
-        "sandbox/drawing.html",
-      ),
+      input: pages("index.html", "quick-ask.html", "sandbox/model3d.html", "sandbox/drawing.html"),
+      // It comes in one file, with all that it needs, and is run first.
+      output: { codeSplitting: { groups: [{ name: "ask-ahead", test: /\/ask-ahead\.ts$/ }] } },
     },
   },
   optimizeDeps: {
