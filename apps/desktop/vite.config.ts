@@ -38,6 +38,20 @@ function paintAfterStart(): Plugin {
   };
 }
 
+/** No program of a page runs before its styles are there: they are asked for first. */
+function stylesFirst(): Plugin {
+  return {
+    name: "styles-first",
+    transformIndexHtml: {
+      order: "post",
+      handler(html) {
+        const [styles = ""] = /<link rel="stylesheet".*?>/.exec(html) ?? [];
+        return html.replace(styles, "").replace("<head>", `<head>\n    ${styles}`);
+      },
+    },
+  };
+}
+
 /** The page's own program would only ask for the workbench once it runs. */
 function workbenchAtOnce(): Plugin {
   return {
@@ -217,6 +231,7 @@ const config = {
     avatarPictures(),
     sheetHtml(),
     paintAfterStart(),
+    stylesFirst(),
     workbenchAtOnce(),
     lateTables(),
     latePairs(),
