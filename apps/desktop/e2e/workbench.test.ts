@@ -71,6 +71,8 @@ test("The palette opens a conversation by name, and search finds what was said",
   await app.until(
     "document.querySelector('[data-jumped]')?.textContent.includes('announcement for our launch')",
   );
+  // It gives the focus back once it has faded away.
+  await app.until("!document.querySelector('[role=dialog]')");
 });
 
 test.each([
