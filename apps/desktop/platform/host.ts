@@ -62,8 +62,6 @@ export interface App {
   /** Links of this scheme start the application, with the link as an argument. */
   registerLinkScheme(scheme: string): void;
   whenReady(): Promise<void>;
-  /** Settles once the browser is on its way: what takes long is done while it starts. */
-  whenBegun(): Promise<void>;
 
   /** A few characters on the application's icon in a Mac's Dock. Empty takes them away. */
   setBadge(text: string): void;

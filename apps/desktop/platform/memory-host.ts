@@ -101,7 +101,6 @@ export class MemoryHost implements WindowHost {
       },
       registerLinkScheme: (scheme) => void this.linkSchemes.push(scheme),
       whenReady: async () => undefined,
-      whenBegun: async () => undefined,
       systemLanguages: () => this.languages,
       regionalFormat: () => this.languages[0],
       quit: () => {

@@ -99,13 +99,6 @@ export class Application implements App {
     await this.#browser.started();
   }
 
-  whenBegun(): Promise<void> {
-    return new Promise((resolve) => {
-      this.#browser.begun.on(resolve);
-      this.whenReady().catch(resolve);
-    });
-  }
-
   setBadge(badgeLabel: string): void {
     if (this.os !== "macos") return;
     this.#browser

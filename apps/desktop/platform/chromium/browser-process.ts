@@ -33,8 +33,6 @@ export interface BrowserOptions {
   /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
   readonly foreseen?: readonly ForeseenWindow[];
-  /** Called as soon as its process runs. */
-  readonly begun?: () => void;
 }
 
 export interface Browser {
@@ -211,7 +209,7 @@ function placementOf({ url, x, y, width, height, isMaximized = false }: Foreseen
 const LEAVE_MS = 2000;
 
 async function startProcess(
-  { executable, begun }: BrowserOptions,
+  { executable }: BrowserOptions,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
   desktop: Socket | undefined,
@@ -221,7 +219,6 @@ async function startProcess(
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe", ...(desktop ? [desktop] : [])],
   });
   desktop?.destroy();
-  begun?.();
   const words = lastWords(child.stderr as Readable);
   const answer = await firstAnswer(child);
   if (answer === "speaks") return child;

@@ -199,7 +199,6 @@ class ChromiumHost implements WindowHost {
       pageServer: pageServer && new URL(pageServer).host,
       spelling: this.#spelling,
       foreseen: this.#foreseen,
-      begun: () => this.#browser.begun.fire(),
     });
     // The first window needs the answer, and tells if there is none.
     this.#open.hiding.ask().catch(() => undefined);

@@ -12,8 +12,6 @@ export class LastingBrowser {
   #losses: number[] = [];
   #isLeaving = false;
   #hasRun = false;
-  /** Its process runs, and will take a while until it can be spoken to. */
-  readonly begun = new Signal();
   readonly lost = new Signal<[isOver: boolean]>();
 
   readonly #start: () => Promise<Browser>;

@@ -110,8 +110,6 @@ export async function startApplication(
   };
   // The browser starts, and the main window loads its page, while the core opens its store.
   const ready = app.whenReady().catch(failStart);
-  // Whatever takes a moment comes once its process runs.
-  await app.whenBegun();
   // With that, a Linux desktop learns the name and the picture of the windows to come.
   deepLinks.register(app);
   const { joinDesktop } = await import("./join-desktop.ts");
