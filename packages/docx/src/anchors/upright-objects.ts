@@ -23,7 +23,10 @@ export function withUprightText(request: ParagraphLayoutRequest): ParagraphLayou
   };
 }
 
-/** A column begins at the paragraph; its lines are measured from the object's far edge. */
+/**
+ * On a page, a column begins at the paragraph; in a cell or a box it is all of the room. Its lines
+ * are measured from the object's far edge.
+ */
 export function uprightFrames(
   { page, margin, column, paragraph, line, character, ...others }: AnchorFrames,
   objectWidthPt: number,
@@ -32,7 +35,9 @@ export function uprightFrames(
   const onPage = (rect: RectPt) => transformedBounds(rect, standUp);
   const wholeColumn = onPage(column);
   const endPt = wholeColumn.xPt + wholeColumn.widthPt;
-  const { x: startPt } = transformPoint(standUp, { x: line.xPt, y: paragraph.yPt });
+  const startPt = others.isTurnedRoom
+    ? wholeColumn.xPt
+    : transformPoint(standUp, { x: line.xPt, y: paragraph.yPt }).x;
   const ownLine = onPage(line);
   const anchor = onPage(character);
   const xPt = standUp.c < 0 ? ownLine.xPt - objectWidthPt : ownLine.xPt;

@@ -150,10 +150,19 @@ test("a share of the page's height is the same in a cell", () => {
   expect(heights).toEqual([50, 50]);
 });
 
+const turned = '<w:textDirection w:val="tbRl"/>';
 const box = (place: string) =>
   `<w:p><w:r><w:pict><v:rect style="position:absolute;width:80pt;height:40pt;${place}"><v:textbox><w:txbxContent>${paragraph("", anchoredPicture("<wp:wrapNone/>", "page"))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;
 const [byPage, ofCell] = ["mso-position-vertical-relative:page", "mso-position-vertical:bottom"];
 const line = paragraph("line");
+const upright = box("").replace('relativeFrom="page"', 'relativeFrom="column"');
+
+test.each([
+  ["cell", table(paragraph("a", anchoredPicture("<wp:wrapNone/>")), turned), 20],
+  ["box", upright.replace("<v:textbox>", '<v:textbox style="layout-flow:vertical">'), 27.2],
+])("a picture stays in a %s whose text runs down", (_name, content, xPt) => {
+  expect(pictureOn(pagesOf(content + section, pictureFiles)[0]!)?.xPt).toBeCloseTo(xPt, 1);
+});
 
 test.each([
   ["of a cell", table(box("") + line)],
