@@ -265,12 +265,24 @@ test.each<[string, Partial<ChartModel>, number]>([
   expect(Math.max(...labels)).toBeLessThan(20);
 });
 
-test.each([
+test.each<[string, string[], [number, number], Partial<ChartModel>?]>([
   ["count along the categories", ["1", "2"], [100, 300]],
   ["have a hidden axis of their own where none would be seen", ["-100", "-50"], [67, 233]],
-])("points among bars %s", (_name, places, wanted) => {
+  [
+    "are seen though their second value axis was deleted",
+    ["-100", "-50"],
+    [67, 233],
+    {
+      plotGroups: [
+        { kind: "bar", seriesStart: 0, seriesCount: 1 },
+        { kind: "scatter", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
+      ],
+      secondaryCatAxis: {},
+    },
+  ],
+])("points among bars %s", (_name, places, wanted, axes) => {
   const points = testSeries([2, 2], { seriesType: "scatter", categories: places, ...red });
-  const { pixel } = paint({ ...whole, series: [testSeries([0, 0]), points] });
+  const { pixel } = paint({ ...whole, ...axes, series: [testSeries([0, 0]), points] });
   const across = Array.from({ length: 400 }, (_, x) => x).filter((x) => pixel(x, 150)[0]! > 200);
   expect(Math.abs(across[0]! - wanted[0]!)).toBeLessThan(10);
   expect(Math.abs(across.at(-1)! - wanted[1]!)).toBeLessThan(10);

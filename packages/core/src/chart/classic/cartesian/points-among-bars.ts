@@ -9,7 +9,10 @@ import type { PlottedSeries } from "./stacking.ts";
 
 /** `points` are all series that share the space. */
 export function spaceOfPoints(space: PlotSpace, points: readonly PlottedSeries[]): PlotSpace {
-  if (isXyChart(space.chart) || points[0]?.hasSecondaryCategories) return space;
+  const [first] = points;
+  // A second x axis is there only with a second value axis.
+  const hasOwnAxis = first?.hasSecondaryCategories && first.isSecondary;
+  if (isXyChart(space.chart) || hasOwnAxis) return space;
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { series } of points) {
     for (const [index, value] of series.values.entries()) {
