@@ -11,6 +11,8 @@ const OVER_BUDGET = ELEMENT_BUDGET + 1;
  * their points cost as one.
  */
 const PATH_POINTS = 20;
+/** No chart has more, if all of them are on lines. */
+export const MOST_POINTS = ELEMENT_BUDGET * PATH_POINTS;
 
 /** One over the budget for charts that are too large, or whose groups do not fit their series. */
 export function chartElementCount(chart: ChartModel): number {

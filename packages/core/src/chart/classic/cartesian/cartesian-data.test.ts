@@ -113,14 +113,17 @@ describe("points", () => {
   });
 });
 
-test("lines cannot multiply the places of a long category axis", () => {
-  const own = Array.from({ length: 5000 }, (_, at) => String(at));
+test.each([
+  ["may be long", 15_000, true],
+  ["is not multiplied by lines without end", 100_000, false],
+])("a second category axis %s", (_name, length, isShown) => {
+  const own = Array.from({ length }, (_, at) => String(at));
   const chart = testChart({
     categories,
     series: [line([1]), line([1], { categories: own }), line([1])],
     plotGroups: [group({ seriesCount: 1 }), group({ seriesStart: 1, categoryAxis: "secondary" })],
   });
-  expect(cartesianData(chart)).toBeUndefined();
+  expect(cartesianData(chart) !== undefined).toBe(isShown);
 });
 
 describe("bars of a group", () => {

@@ -6,7 +6,7 @@ import type { CategoryAxis, ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { primaryCategoryAxis, primaryValueAxis } from "../../primary-axes.ts";
 import { categoryNumber } from "../category-text.ts";
-import { ELEMENT_BUDGET } from "../element-count.ts";
+import { MOST_POINTS } from "../element-count.ts";
 import { dateScale } from "../scales/category-scale.ts";
 import { type CategorySource, categorySources, hasNumbersOnly } from "./category-source.ts";
 import { type SeriesRole, type SeriesRoles, seriesRoles, xValue } from "./series-roles.ts";
@@ -45,7 +45,7 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
   };
   const hasOwnPlaces = roles.all.some((role) => role.hasSecondaryCategories);
   const places = roles.all.reduce((sum, role) => sum + placesOf(role), 0);
-  if (hasOwnPlaces && places > ELEMENT_BUDGET) return undefined;
+  if (hasOwnPlaces && places > MOST_POINTS) return undefined;
 
   const series = stackSeries(roles, placesOf);
   const { secondaryValAxis, secondaryCatAxis } = chart;
