@@ -101,6 +101,8 @@ export class Caller {
     if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (isPlain(topic)) return this.isHere || isForAll[topic];
+    // In a service's workspace, too, pages list what is on this computer.
+    if (this.isHere && topic.startsWith("list:")) return true;
     if (me === undefined) return false;
     if (topic.startsWith("list:") || audiences.ofTopic(topic).has(me)) return true;
     // Whoever was shut out learns that once, from what it still holds open, and nothing else.

@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { installDoubles } from "@orvane/agent-host/test-programs";
+import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { emptyStep } from "@orvane/local-core/computer/work";
 import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
@@ -347,6 +347,14 @@ test("a computer that is connected shows with all its programs from the first", 
   });
   expect(shown.computers[0]?.capabilities.agents).toHaveLength(2);
   await connected;
+});
+
+test("its owner's pages hear at once of a program that the service knows nothing of", async () => {
+  const heard = () => ann.events.filter(({ topic }) => topic === "list:/api/app/computers").length;
+  const before = heard();
+  const path = `/api/app/computers/${coder.local_runtime_id}/agents`;
+  await ann.call("POST", path, { executable: installDocumentedAdapter(home) });
+  expect(heard()).toBeGreaterThan(before);
 });
 
 const approve = (id: string, remember?: string) =>
