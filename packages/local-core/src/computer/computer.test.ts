@@ -135,7 +135,6 @@ test("a program that another speaks for tells its models once that one is there"
   const refresh = async () =>
     core.call("POST", `/api/app/computers/${(await computers())[0]?.id}/refresh`);
   await refresh();
-  await core.until(async () => (await codex())?.models.length === 2);
   const known = [{ id: "small", supported_reasoning_efforts: ["low", "high"] }, { id: "large" }];
   expect(await codex()).toMatchObject({ models: known, default_model_id: "small" });
 

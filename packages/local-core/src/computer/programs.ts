@@ -19,11 +19,10 @@ const SETTLING_MS = 20_000;
 
 export class LocalPrograms {
   readonly host: AgentHost;
-  #looking: Promise<void> | undefined;
+  /** Answers those programs for which what speaks for them is yet to be fetched. */
+  #looking: Promise<readonly string[]> | undefined;
   #firstLook: NodeJS.Timeout | undefined;
   readonly #fetching = new Set<string>();
-  /** What speaks for these is yet to be fetched. */
-  readonly #unasked = new Set<string>();
   #lastFound: readonly LocalAgentProgram[] | undefined;
   #access = new AbortController();
   readonly #links = new Map<string, AbortController>();
@@ -85,9 +84,12 @@ export class LocalPrograms {
   }
 
   /** An agent works with it from now on. What fails is told by the first question. */
-  prepare(id: string): void {
-    this.#unasked.delete(id);
-    this.#prepare(id).catch((error) => console.warn("[Core] a program isn't ready:", error));
+  async prepare(id: string): Promise<void> {
+    try {
+      await this.#prepare(id);
+    } catch (error) {
+      console.warn("[Core] a program isn't ready:", error);
+    }
   }
 
   async #prepare(id: string): Promise<void> {
@@ -99,11 +101,13 @@ export class LocalPrograms {
   }
 
   lookAgain(): void {
-    this.look().catch((error) => console.error("[Core] programs could not be looked for:", error));
+    this.#look()
+      .then((unasked) => this.#prepareUsed(unasked))
+      .catch((error) => console.error("[Core] programs could not be looked for:", error));
   }
 
   /** One look at a time: whoever asks meanwhile waits for it. */
-  look(): Promise<void> {
+  #look(): Promise<readonly string[]> {
     this.#looking ??= this.#findAll().finally(() => {
       this.#looking = undefined;
     });
@@ -112,26 +116,27 @@ export class LocalPrograms {
 
   /** Whoever wants a new look is about to choose, also among the models of what nobody uses yet. */
   async refresh(): Promise<void> {
-    await this.look();
-    for (const id of this.#unasked) this.prepare(id);
+    const unasked = await this.#look();
+    await Promise.all(unasked.map((id) => this.prepare(id)));
   }
 
-  async #findAll(): Promise<void> {
+  async #findAll(): Promise<readonly string[]> {
     const found = await this.host.find();
-    if (this.#core.isClosed) return;
+    if (this.#core.isClosed) return [];
     const programs = found.map((program) => this.#withKnownModels(program));
     this.#core.change((changes) => this.#keep(programs, changes));
-    // A release of ours may have brought another version of what speaks for them.
-    const { store } = this.#core;
-    const inUse = store.values<string>(
+    return found.filter(({ isUnasked }) => isUnasked).map(({ id }) => id);
+  }
+
+  /** A release of ours may have brought another version of what speaks for them. */
+  #prepareUsed(unasked: readonly string[]): void {
+    if (unasked.length === 0) return;
+    const used = this.#core.store.values<string>(
       `SELECT program FROM agents
        WHERE program IS NOT NULL AND folder IS NOT NULL AND archived_at IS NULL
        UNION SELECT value FROM lent_computers, json_each(programs)`,
     );
-    for (const { id, isUnasked } of found) {
-      if (isUnasked) this.#unasked.add(id);
-      if (isUnasked && inUse.includes(id)) this.prepare(id);
-    }
+    for (const id of unasked) if (used.includes(id)) void this.prepare(id);
   }
 
   /** What a program can't tell today, it told before. */

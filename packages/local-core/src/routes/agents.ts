@@ -153,7 +153,7 @@ function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): Wish
     fail("permission", "computer_not_yours", "Somebody else connected this computer");
   if (!call.core.programs.found.some(({ id }) => id === program))
     fail("conflict", "computer_capability_missing", "This computer doesn't have that program");
-  call.core.programs.prepare(program);
+  void call.core.programs.prepare(program);
   return { computerId: link.id, program, folder: link.folder };
 }
 

@@ -240,7 +240,7 @@ export class LentComputer {
 
   /** A program that its person chose for agents there. The service hears of no other. */
   async choose(row: LentRow, program: string): Promise<void> {
-    this.#core.programs.prepare(program);
+    void this.#core.programs.prepare(program);
     const chosen = new Set([...(JSON.parse(row.programs) as string[]), program]);
     this.#core.store.run(
       "UPDATE lent_computers SET programs = ? WHERE id = ?",
