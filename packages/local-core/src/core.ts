@@ -407,8 +407,11 @@ export class LocalCore extends CoreBase {
     return exportDiagnostics(this, path);
   }
 
+  /** Whoever asked catches it, and what is logged as an error here is reported. */
   debugPanic(): never {
-    throw new Error("The core was asked to fail");
+    const error = new Error("The core was asked to fail");
+    console.error("[Core] panicked:", error);
+    throw error;
   }
 
   async shutdown(): Promise<void> {
