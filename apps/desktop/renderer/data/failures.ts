@@ -1,13 +1,13 @@
-// How a page tells that something failed: what could not be done, and why if that is
-// known. The toasts are its voice.
+// How a page tells that something failed: why, if that is known, or else what could not be
+// done. Never both: "Try again" is no advice where a name is taken. The toasts are its voice.
 
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { createContext, useCallback, useContext } from "react";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
-import { coreErrorText, knownReason } from "./errors.ts";
+import { coreErrorText } from "./errors.ts";
 
 export interface FailureTexts<Code extends string = string> {
-  /** The sentence that tells what could not be done. */
+  /** The sentence that tells what could not be done, where nobody knows why. */
   readonly failed?: string;
   /** What refusals mean here, by code or else category. Null: nothing to tell, or the caller goes on from there. */
   readonly reasons?:
@@ -17,11 +17,6 @@ export interface FailureTexts<Code extends string = string> {
   readonly shownHere?: boolean;
 }
 
-export interface FailureNotice {
-  readonly failed: string;
-  readonly reason?: string;
-}
-
 /** Whoever declines a question of the system needs no second message. */
 const ownDecisions = ["DOWNLOAD_CANCELLED", "HOST_CONNECT_CANCELLED"];
 
@@ -29,26 +24,23 @@ function noticeOf(
   t: TextFunction,
   error: CoreError,
   { failed, reasons = {} }: FailureTexts,
-): FailureNotice | null {
+): string | null {
   if (ownDecisions.includes(error.code)) return null;
   const meaning =
     typeof reasons === "function"
       ? reasons(error)
       : reasons[[error.code, error.category].find((key) => Object.hasOwn(reasons, key)) ?? ""];
-  if (meaning === null) return null;
-  if (failed === undefined) return { failed: meaning ?? coreErrorText(t, error) };
-  const reason = meaning ?? knownReason(t, error);
-  return reason === undefined ? { failed } : { failed, reason };
+  return meaning === undefined ? coreErrorText(t, error, failed) : meaning;
 }
 
-const NoticeContext = createContext<(notice: FailureNotice) => void>(({ failed, reason }) =>
-  console.error("[Page] nobody shows this failure:", failed, reason),
+const NoticeContext = createContext<(notice: string) => void>((notice) =>
+  console.error("[Page] nobody shows this failure:", notice),
 );
 
 /** Whoever shows notices to the person. */
 export const FailureNoticeProvider = NoticeContext.Provider;
 
-/** Tells a failure, unless the caller shows it, and answers its text in one line. */
+/** Tells a failure, unless the caller shows it, and answers its text. */
 export function useTellFailure(): (error: CoreError, texts: FailureTexts) => string | null {
   const { t } = useI18n();
   const show = useContext(NoticeContext);
@@ -56,7 +48,7 @@ export function useTellFailure(): (error: CoreError, texts: FailureTexts) => str
     (error, texts) => {
       const notice = noticeOf(t, error, texts);
       if (notice && !texts.shownHere) show(notice);
-      return notice && (notice.reason ?? notice.failed);
+      return notice;
     },
     [t, show],
   );

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { type FailureNotice, FailureNoticeProvider } from "../data/failures.ts";
+import { FailureNoticeProvider } from "../data/failures.ts";
 import { useLatest } from "../data/latest.ts";
 import { useSame } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
@@ -34,7 +34,7 @@ interface ToastValue {
 }
 
 const SHOWN_MS = 3500;
-/** What went wrong comes with its reason. */
+/** What went wrong is a sentence to read, and perhaps to act on. */
 const FAILURE_SHOWN_MS = 10_000;
 const MOST = 4;
 
@@ -69,9 +69,7 @@ export function ToastProvider({ children }: { readonly children: ReactNode }) {
     return id;
   });
   const value = useSame({ toasts, pushToast, dismissToast, hold });
-  const tellFailure = useLatest(({ failed, reason }: FailureNotice) => {
-    pushToast({ title: failed, tone: "danger", ...(reason && { description: reason }) });
-  });
+  const tellFailure = useLatest((title: string) => void pushToast({ title, tone: "danger" }));
   return (
     <ToastContext value={value}>
       <FailureNoticeProvider value={tellFailure}>{children}</FailureNoticeProvider>

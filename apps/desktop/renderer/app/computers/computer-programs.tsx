@@ -236,8 +236,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
   const workspaceId = useWorkspaceId();
   const { execute, pending: busy } = useCoreCommand("POST /api/app/computers/{id}/agents", {
     failed: text("custom_add_failed"),
-    // What the program itself complained of.
-    reasons: ({ code, message }) => (code === "computer_capability_missing" ? message : undefined),
+    reasons: { computer_capability_missing: null },
   });
   const [path, setPath] = useState("");
   useObjection(open && path !== "");
@@ -246,7 +245,14 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
   const register = async (event: FormEvent) => {
     event.preventDefault();
     if (!executable || busy) return;
-    if (!(await execute({ id: computerId, workspaceId, body: { executable } })).ok) return;
+    const result = await execute({ id: computerId, workspaceId, body: { executable } });
+    if (!result.ok) {
+      const { code, message } = result.error;
+      // What the program itself complained of.
+      if (code === "computer_capability_missing")
+        toast.error(text("custom_add_failed"), { description: message });
+      return;
+    }
     setPath("");
     onOpenChange(false);
     toast.success(text("custom_added"));

@@ -145,6 +145,8 @@ test("A team joins under the name that was given, and its group opens", async ()
   change = () => coreFailure("not_found", "gone", "Gone");
   await addAndOpen.click();
   await expect.element(page.getByText("This agent is no longer available.")).toBeVisible();
+  // That never helps.
+  await expect.element(page.getByText(/try again/)).not.toBeInTheDocument();
   change = () => ({ target: { kind: "group", group_id: "r9" } });
   await addAndOpen.click();
   await expect.element(dialog).not.toBeInTheDocument();
