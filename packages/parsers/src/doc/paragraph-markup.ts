@@ -7,9 +7,9 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { OLDER_LIST_MARK } from "./older-lists.ts";
 import type { NameLists } from "./run-markup.ts";
+import { type PartStatement, StatedMarkup, type Statement } from "./stated-markup.ts";
 import {
   type Attributes,
-  borderMarkup,
   formerLookMarkup,
   isOn,
   olderShadingMarkup,
@@ -29,21 +29,25 @@ export interface ParagraphFacts {
   readonly olderList?: StreamBytes;
 }
 
-const switches: ReadonlyMap<number, string> = new Map([
-  [0x2405, "keepLines"],
-  [0x2406, "keepNext"],
-  [0x2407, "pageBreakBefore"],
-  [0x240c, "suppressLineNumbers"],
-  [0x2431, "widowControl"],
-  [0x2433, "kinsoku"],
-  [0x2434, "wordWrap"],
-  [0x2435, "overflowPunct"],
-  [0x2437, "autoSpaceDE"],
-  [0x2438, "autoSpaceDN"],
-  [0x2441, "bidi"],
-  [0x2447, "snapToGrid"],
-  [0x2448, "adjustRightInd"],
-  [0x246d, "contextualSpacing"],
+/** What states an element. */
+const elements = new Map<number, Statement>([
+  [0x2405, ["keepLines", isOn]],
+  [0x2406, ["keepNext", isOn]],
+  [0x2407, ["pageBreakBefore", isOn]],
+  [0x240c, ["suppressLineNumbers", isOn]],
+  [0x2431, ["widowControl", isOn]],
+  [0x2433, ["kinsoku", isOn]],
+  [0x2434, ["wordWrap", isOn]],
+  [0x2435, ["overflowPunct", isOn]],
+  [0x2437, ["autoSpaceDE", isOn]],
+  [0x2438, ["autoSpaceDN", isOn]],
+  [0x2441, ["bidi", isOn]],
+  [0x2447, ["snapToGrid", isOn]],
+  [0x2448, ["adjustRightInd", isOn]],
+  [0x246d, ["contextualSpacing", isOn]],
+  [0x2640, ["outlineLvl", (value) => value.byte(0)]],
+  [0x442d, ["shd", (value) => olderShadingMarkup(value.word(0))]],
+  [0xc64d, ["shd", (value) => shadingMarkup(value)]],
 ]);
 
 const sides: ReadonlyMap<number, string> = new Map([
@@ -60,11 +64,11 @@ const sides: ReadonlyMap<number, string> = new Map([
   [0xc652, "between"],
   [0xc653, "bar"],
 ]);
-const FIRST_NEW_SIDE = 0xc64e;
 
 /** Alignments follow the reading direction, unless the file only knows sides. */
-const alignments = ["left", "center", "right", "both", "distribute"];
+const paperAlignments = ["left", "center", "right", "both", "distribute"];
 const kashidas = ["mediumKashida", "both", "highKashida", "lowKashida", "thaiDistribute"];
+const alignments = [...paperAlignments, ...kashidas];
 const turned: Readonly<Record<string, string>> = { left: "right", right: "left" };
 
 /** What lies at the paper's left is where lines that run to the left end. */
@@ -76,7 +80,7 @@ export function turnedSide(side: string | undefined, isRightToLeft: boolean): st
 type Part = "ind" | "paperInd" | "spacing" | "framePr";
 
 /** What states attributes of an element that several modifiers make up. */
-const attributes = new Map<number, readonly [Part, (value: StreamBytes) => Attributes]>([
+const attributes = new Map<number, PartStatement<Part>>([
   [0x840e, ["paperInd", (value) => ({ "w:right": value.signedWord(0) })]],
   [0x840f, ["paperInd", (value) => ({ "w:left": value.signedWord(0) })]],
   [0x845d, ["ind", (value) => ({ "w:right": value.signedWord(0) })]],
@@ -106,165 +110,80 @@ export function readParagraph(
   bytes: Uint8Array,
   author: NameLists["author"] = () => undefined,
 ): ParagraphFacts {
-  const reader = new ParagraphReader(author);
-  for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
-  return reader.facts();
+  const parts = { ind: {}, paperInd: {}, spacing: {}, framePr: {} };
+  const stated = new StatedMarkup<Part>(undefined, elements, parts, attributes);
+  const tabs: XmlElement[] = [];
+  let endsRow = false;
+  for (const { code, value } of readModifiers(bytes)) {
+    stated.take(code, value);
+    if (code === 0xc60d) tabs.push(...readTabs(value, 2));
+    if (code === 0xc615) tabs.push(...readTabs(value, 4));
+    if (code === 0x2417 || code === 0x244c) endsRow ||= isOn(value);
+  }
+  const list = stated.value(0x460b)?.signedWord(0);
+  const isOlder = list === undefined || list === OLDER_LIST_MARK;
+  const olderList = isOlder ? stated.value(0xc63e) : undefined;
+  const depth = stated.value(0x6649)?.signedLong(0) ?? 0;
+  return {
+    properties: [...propertiesOf(stated, tabs, list, author)],
+    depth: Math.max(stated.isOn(0x2416) ? 1 : 0, depth),
+    endsInnerCell: stated.isOn(0x244b),
+    endsRow,
+    ...(olderList && { olderList }),
+  };
 }
 
-class ParagraphReader {
-  readonly #settings = new Map<string, XmlElement>();
-  readonly #parts: Readonly<Record<Part, Attributes>> = {
-    ind: {},
-    paperInd: {},
-    spacing: {},
-    framePr: {},
+function* propertiesOf(
+  stated: StatedMarkup<Part>,
+  tabs: readonly XmlElement[],
+  list: number | undefined,
+  author: NameLists["author"],
+): Generator<XmlElement> {
+  const isRightToLeft = stated.isOn(0x2441);
+  const { paperInd, ind, ...parts } = stated.parts;
+  yield* stated.markup({ ...parts, ind: { ...turnedIndents(paperInd, isRightToLeft), ...ind } });
+  const change = stated.value(0xc63f);
+  const former = change && formerLookMarkup("p", change, author);
+  if (former) yield former;
+  const paperSide = paperAlignments[stated.value(0x2403)?.byte(0) ?? -1];
+  const jc =
+    alignments[stated.value(0x2461)?.byte(0) ?? -1] ?? turnedSide(paperSide, isRightToLeft);
+  if (jc !== undefined) yield setting("jc", jc);
+  if (tabs.length > 0) yield element("w:tabs", {}, tabs);
+  const borders = stated.borders(sides);
+  if (borders.length > 0) yield element("w:pBdr", {}, borders);
+  const level = stated.value(0x260a)?.byte(0);
+  if (level !== undefined || list !== undefined) {
+    yield element("w:numPr", {}, [
+      ...(level === undefined ? [] : [setting("ilvl", level)]),
+      // Numbers below 0 take a paragraph out of its list.
+      ...(list === undefined ? [] : [setting("numId", Math.max(0, list))]),
+    ]);
+  }
+}
+
+/** Stops that are removed come first, then those that are added, with their kinds. */
+function* readTabs(value: StreamBytes, removedBytes: number): Generator<XmlElement> {
+  const removed = value.byte(0);
+  for (let index = 0; index < removed; index++)
+    yield tabMarkup("clear", value.signedWord(1 + index * 2));
+  const at = 1 + removed * removedBytes;
+  const added = value.byte(at);
+  for (let index = 0; index < added; index++) {
+    const kind = value.byte(at + 1 + added * 2 + index);
+    yield tabMarkup(tabKinds[kind & 7], value.signedWord(at + 1 + index * 2), leaders[kind >> 3]);
+  }
+}
+
+const tabMarkup = (kind = "left", place: number, leader?: string): XmlElement =>
+  element("w:tab", { "w:val": kind, "w:pos": place, "w:leader": leader });
+
+function turnedIndents(paperIndents: Attributes, isRightToLeft: boolean): Attributes {
+  const { "w:left": left, "w:right": right } = paperIndents;
+  return {
+    ...(left !== undefined && { [isRightToLeft ? "w:right" : "w:left"]: left }),
+    ...(right !== undefined && { [isRightToLeft ? "w:left" : "w:right"]: right }),
   };
-  readonly #borders = new Map<string, XmlElement>();
-  readonly #tabs: XmlElement[] = [];
-  #alignment: string | undefined;
-  #paperAlignment: string | undefined;
-  #isRightToLeft = false;
-  #list: number | undefined;
-  #level: number | undefined;
-  #olderList: StreamBytes | undefined;
-  #depth = 0;
-  #isInTable = false;
-  #endsInnerCell = false;
-  #endsRow = false;
-
-  readonly #author: NameLists["author"];
-
-  constructor(author: NameLists["author"]) {
-    this.#author = author;
-  }
-
-  take(code: number, value: StreamBytes): void {
-    const name = switches.get(code);
-    if (name !== undefined) {
-      if (name === "bidi") this.#isRightToLeft = isOn(value);
-      this.#settings.set(name, setting(name, isOn(value)));
-      return;
-    }
-    const side = sides.get(code);
-    if (side !== undefined) {
-      this.#borders.set(side, borderMarkup(side, value, 0, code >= FIRST_NEW_SIDE));
-      return;
-    }
-    const [part, readAttributes] = attributes.get(code) ?? [];
-    if (part) Object.assign(this.#parts[part], readAttributes?.(value));
-    switch (code) {
-      case 0x2403:
-        this.#paperAlignment = alignments[value.byte(0)];
-        break;
-      case 0x2461: {
-        const stated = value.byte(0);
-        this.#alignment = alignments[stated] ?? kashidas[stated - alignments.length];
-        break;
-      }
-      case 0x260a:
-        this.#level = value.byte(0);
-        break;
-      case 0x2640:
-        this.#settings.set("outlineLvl", setting("outlineLvl", value.byte(0)));
-        break;
-      case 0x460b:
-        this.#list = value.signedWord(0);
-        break;
-      case 0xc63f: {
-        const change = formerLookMarkup("p", value, this.#author);
-        if (change) this.#settings.set("pPrChange", change);
-        break;
-      }
-      case 0xc63e:
-        this.#olderList = value;
-        break;
-      case 0xc60d:
-        this.#takeTabs(value, 2);
-        break;
-      case 0xc615:
-        this.#takeTabs(value, 4);
-        break;
-      case 0x442d:
-        this.#settings.set("shd", olderShadingMarkup(value.word(0)));
-        break;
-      case 0xc64d:
-        this.#settings.set("shd", shadingMarkup(value));
-        break;
-      case 0x2416:
-        this.#isInTable = isOn(value);
-        break;
-      case 0x6649:
-        this.#depth = value.signedLong(0);
-        break;
-      case 0x244b:
-        this.#endsInnerCell = isOn(value);
-        break;
-      case 0x2417:
-      case 0x244c:
-        this.#endsRow ||= isOn(value);
-        break;
-    }
-  }
-
-  /** Stops that are removed come first, then those that are added, with their kinds. */
-  #takeTabs(value: StreamBytes, removedBytes: number): void {
-    const removed = value.byte(0);
-    for (let index = 0; index < removed; index++) {
-      this.#addTab("clear", value.signedWord(1 + index * 2));
-    }
-    const at = 1 + removed * removedBytes;
-    const added = value.byte(at);
-    for (let index = 0; index < added; index++) {
-      const kind = value.byte(at + 1 + added * 2 + index);
-      this.#addTab(tabKinds[kind & 7], value.signedWord(at + 1 + index * 2), leaders[kind >> 3]);
-    }
-  }
-
-  #addTab(kind: string | undefined, place: number, leader?: string): void {
-    this.#tabs.push(
-      element("w:tab", { "w:val": kind ?? "left", "w:pos": place, "w:leader": leader }),
-    );
-  }
-
-  facts(): ParagraphFacts {
-    const endsInnerCell = this.#endsInnerCell;
-    const endsRow = this.#endsRow;
-    const list = this.#list;
-    const isOlder = list === undefined || list === OLDER_LIST_MARK;
-    const olderList = isOlder ? this.#olderList : undefined;
-    const properties = [...this.#settings.values(), ...this.#grouped()];
-    const depth = this.#isInTable ? Math.max(1, this.#depth) : Math.max(0, this.#depth);
-    return { properties, depth, endsInnerCell, endsRow, ...(olderList && { olderList }) };
-  }
-
-  *#grouped(): Generator<XmlElement> {
-    const jc = this.#alignment ?? turnedSide(this.#paperAlignment, this.#isRightToLeft);
-    if (jc !== undefined) yield setting("jc", jc);
-    const { ind, spacing, framePr } = this.#parts;
-    const indents = { ...this.#turnedIndents(), ...ind };
-    if (Object.keys(indents).length > 0) yield element("w:ind", indents);
-    if (Object.keys(spacing).length > 0) yield element("w:spacing", spacing);
-    if (this.#tabs.length > 0) yield element("w:tabs", {}, this.#tabs);
-    if (this.#borders.size > 0) yield element("w:pBdr", {}, [...this.#borders.values()]);
-    const level = this.#level;
-    const list = this.#list;
-    if (level !== undefined || list !== undefined) {
-      yield element("w:numPr", {}, [
-        ...(level === undefined ? [] : [setting("ilvl", level)]),
-        // Numbers below 0 take a paragraph out of its list.
-        ...(list === undefined ? [] : [setting("numId", Math.max(0, list))]),
-      ]);
-    }
-    if (Object.keys(framePr).length > 0) yield element("w:framePr", framePr);
-  }
-
-  #turnedIndents(): Attributes {
-    const { "w:left": left, "w:right": right } = this.#parts.paperInd;
-    return {
-      ...(left !== undefined && { [this.#isRightToLeft ? "w:right" : "w:left"]: left }),
-      ...(right !== undefined && { [this.#isRightToLeft ? "w:left" : "w:right"]: right }),
-    };
-  }
 }
 
 const tabKinds = ["left", "center", "right", "decimal", "bar", "num"];

@@ -7,13 +7,14 @@ import { booleanAttribute, type XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { readFrames, readPlace, turnedSide } from "./paragraph-markup.ts";
 import { textFlow } from "./section-markup.ts";
+import { type PartStatement, StatedMarkup, type Statement } from "./stated-markup.ts";
 import {
-  type Attributes,
   borderMarkup,
   isOn,
   olderShadingMarkup,
   setting,
   shadingMarkup,
+  wordOf,
 } from "./word-markup.ts";
 
 export interface CellFormat {
@@ -47,28 +48,33 @@ const justifications = ["left", "center", "right"];
 const widthKinds = ["nil", "auto", "pct", "dxa"];
 const IN_TWIPS = 3;
 
-type ReadMarkup = (value: StreamBytes) => XmlElement;
+/** What states an element of the row. */
+const rowElements = new Map<number, Statement>([
+  [0x3403, ["cantSplit", isOn]],
+  [0x3466, ["cantSplit", isOn]],
+  [0x3404, ["tblHeader", isOn]],
+  [0x9407, ["trHeight", readHeight]],
+]);
 
-/** What states an element of the row, or of the table around it. */
-const settings = new Map<number, readonly ["row" | "table", ReadMarkup]>([
-  [0x3403, ["row", (value) => setting("cantSplit", isOn(value))]],
-  [0x3466, ["row", (value) => setting("cantSplit", isOn(value))]],
-  [0x3404, ["row", (value) => setting("tblHeader", isOn(value))]],
-  [0x9407, ["row", readHeight]],
-  [0x560b, ["table", (value) => setting("bidiVisual", value.word(0) !== 0)]],
-  [0x5664, ["table", (value) => setting("bidiVisual", value.word(0) !== 0)]],
-  [0x563a, ["table", (value) => setting("tblStyle", value.word(0))]],
-  [0x740a, ["table", (value) => setting("tblLook", value.word(2).toString(16).padStart(4, "0"))]],
-  [0x3615, ["table", (value) => layoutMarkup(isOn(value) ? "autofit" : "fixed")]],
-  [0xf614, ["table", (value) => widthMarkup("tblW", value.byte(0), value.signedWord(1))]],
-  [0xd605, ["table", (value) => readTableBorders(value, false)]],
-  [0xd613, ["table", (value) => readTableBorders(value, true)]],
-  [0xd633, ["table", (value) => widthMarkup("tblCellSpacing", value.byte(3), value.word(4))]],
-  [0x3465, ["table", (value) => setting("tblOverlap", value.byte(0) ? "never" : "overlap")]],
+/** What states an element of the table around it. */
+const tableElements = new Map<number, Statement>([
+  [0x560b, ["bidiVisual", (value) => value.word(0) !== 0]],
+  [0x5664, ["bidiVisual", (value) => value.word(0) !== 0]],
+  [0x563a, ["tblStyle", wordOf]],
+  [0x740a, ["tblLook", (value) => value.word(2).toString(16).padStart(4, "0")]],
+  [0x3615, ["tblLayout", (value) => layoutMarkup(isOn(value) ? "autofit" : "fixed")]],
+  [0xf614, ["tblW", (value) => widthMarkup("tblW", value.byte(0), value.signedWord(1))]],
+  [0xd605, ["tblBorders", (value) => readTableBorders(value, false)]],
+  [0xd613, ["tblBorders", (value) => readTableBorders(value, true)]],
+  [
+    0xd633,
+    ["tblCellSpacing", (value) => widthMarkup("tblCellSpacing", value.byte(3), value.word(4))],
+  ],
+  [0x3465, ["tblOverlap", (value) => (value.byte(0) ? "never" : "overlap")]],
 ]);
 
 /** What states an element of some cells. */
-const cellSettings = new Map<number, ReadMarkup>([
+const cellSettings = new Map<number, (value: StreamBytes) => XmlElement>([
   [0x7629, (value) => setting("textDirection", textFlow(value.word(2)))],
   [0xd62c, (value) => setting("vAlign", verticalPlaces[value.byte(2)])],
   [0xd635, (value) => widthMarkup("tcW", value.byte(2), value.signedWord(3))],
@@ -85,14 +91,17 @@ const shadedFrom: ReadonlyMap<number, number> = new Map([
 ]);
 
 /** Where a table stands that text flows around. */
-const positions = new Map<number, (value: StreamBytes) => Attributes>([
-  [0x360d, (value) => readFrames(value, ["w:vertAnchor", "w:horzAnchor"])],
-  [0x940e, (value) => readPlace(value.signedWord(0), ["w:tblpX", "w:tblpXSpec"], true)],
-  [0x940f, (value) => readPlace(value.signedWord(0), ["w:tblpY", "w:tblpYSpec"], false)],
-  [0x9410, (value) => ({ "w:leftFromText": value.word(0) })],
-  [0x9411, (value) => ({ "w:topFromText": value.word(0) })],
-  [0x941e, (value) => ({ "w:rightFromText": value.word(0) })],
-  [0x941f, (value) => ({ "w:bottomFromText": value.word(0) })],
+const positions = new Map<number, PartStatement<"tblpPr">>([
+  [0x360d, ["tblpPr", (value) => readFrames(value, ["w:vertAnchor", "w:horzAnchor"])]],
+  [0x940e, ["tblpPr", (value) => readPlace(value.signedWord(0), ["w:tblpX", "w:tblpXSpec"], true)]],
+  [
+    0x940f,
+    ["tblpPr", (value) => readPlace(value.signedWord(0), ["w:tblpY", "w:tblpYSpec"], false)],
+  ],
+  [0x9410, ["tblpPr", (value) => ({ "w:leftFromText": value.word(0) })]],
+  [0x9411, ["tblpPr", (value) => ({ "w:topFromText": value.word(0) })]],
+  [0x941e, ["tblpPr", (value) => ({ "w:rightFromText": value.word(0) })]],
+  [0x941f, ["tblpPr", (value) => ({ "w:bottomFromText": value.word(0) })]],
 ]);
 
 /** Markup goes by the name that it has behind its prefix. */
@@ -108,20 +117,17 @@ export function readRow(bytes: Uint8Array): RowFormat {
 
 class RowReader {
   #cells: readonly CellFormat[] = [];
-  readonly #settings = {
-    row: new Map<string, XmlElement>(),
-    table: new Map([["tblLayout", layoutMarkup("fixed")]]),
-  };
+  readonly #row = new StatedMarkup(undefined, rowElements, {});
+  readonly #table = new StatedMarkup(undefined, tableElements, { tblpPr: {} }, positions);
   readonly #margins = new Map<string, XmlElement>();
-  /** The first follows the reading direction, the second counts the paper's left and right. */
-  #justification: string | undefined;
-  #paperJustification: string | undefined;
-  readonly #position: Attributes = {};
+
+  constructor() {
+    this.#table.set("tblLayout", layoutMarkup("fixed"));
+  }
 
   take(code: number, value: StreamBytes): void {
-    const [place, read] = settings.get(code) ?? [];
-    if (place && read) put(this.#settings[place], read(value));
-    Object.assign(this.#position, positions.get(code)?.(value));
+    this.#row.take(code, value);
+    this.#table.take(code, value);
     switch (code) {
       case 0xd608:
         this.#cells = readCells(value);
@@ -130,12 +136,6 @@ class RowReader {
         // Half of the room between the texts of two cells.
         this.#setMargin("left", IN_TWIPS, Math.max(0, value.signedWord(0)));
         this.#setMargin("right", IN_TWIPS, Math.max(0, value.signedWord(0)));
-        break;
-      case 0x5400:
-        this.#paperJustification = justifications[value.word(0)];
-        break;
-      case 0x548a:
-        this.#justification = justifications[value.word(0)];
         break;
       case 0xd634:
         this.#eachSide(value.byte(2), (side) => {
@@ -222,18 +222,21 @@ class RowReader {
   }
 
   format(): RowFormat {
-    const cells = this.#cells;
-    const position = this.#position;
-    const { row } = this.#settings;
-    const table = new Map(this.#settings.table);
-    const isRightToLeft = booleanAttribute(table.get("bidiVisual"), "w:val") ?? false;
-    const jc = this.#justification ?? turnedSide(this.#paperJustification, isRightToLeft);
-    if (jc !== undefined) table.set("jc", setting("jc", jc));
-    if (this.#margins.size > 0) {
+    const table = this.#table;
+    // The first follows the reading direction, the second counts the paper's left and right.
+    const [side, paperSide] = [0x548a, 0x5400].map(
+      (code) => justifications[table.value(code)?.word(0) ?? -1],
+    );
+    const isRightToLeft = booleanAttribute(table.elements.get("bidiVisual"), "w:val") ?? false;
+    const jc = side ?? turnedSide(paperSide, isRightToLeft);
+    if (jc !== undefined) table.set("jc", jc);
+    if (this.#margins.size > 0)
       table.set("tblCellMar", element("w:tblCellMar", {}, [...this.#margins.values()]));
-    }
-    if (Object.keys(position).length > 0) table.set("tblpPr", element("w:tblpPr", position));
-    return { cells, settings: row, table };
+    return {
+      cells: this.#cells,
+      settings: this.#row.elements,
+      table: new Map(table.markup().map((markup) => [markup.name.slice(2), markup])),
+    };
   }
 }
 

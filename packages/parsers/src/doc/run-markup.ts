@@ -6,18 +6,16 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
+import { attribute, type PartStatement, StatedMarkup, type Statement } from "./stated-markup.ts";
 import {
-  type Attributes,
   borderMarkup,
   formerLookMarkup,
   isOn,
   namedBy,
   numberedColor,
   olderShadingMarkup,
-  type ReadValue,
   readColor,
   readDate,
-  setting,
   shadingMarkup,
   signedWordOf,
   wordOf,
@@ -98,7 +96,7 @@ const highlights = [
 const heights = ["baseline", "superscript", "subscript"];
 const emphases = ["none", "dot", "comma", "circle", "underDot"];
 
-const settings = new Map<number, readonly [name: string, read: ReadValue]>([
+const elements = new Map<number, Statement<NameLists>>([
   [0x2a42, ["color", (value) => numberedColor(value.byte(0))]],
   [0x6870, ["color", (value) => readColor(value)]],
   [0x2a0c, ["highlight", namedBy(highlights)]],
@@ -113,32 +111,33 @@ const settings = new Map<number, readonly [name: string, read: ReadValue]>([
   [0x085a, ["rtl", isOn]],
   [0x0882, ["cs", isOn]],
   [0x0868, ["snapToGrid", isOn]],
+  [0x6865, ["bdr", (value) => borderMarkup("bdr", value)]],
+  [0xca72, ["bdr", (value) => borderMarkup("bdr", value, 0, true)]],
+  [0x4866, ["shd", (value) => olderShadingMarkup(value.word(0))]],
+  [0xca71, ["shd", (value) => shadingMarkup(value)]],
+  [0xca76, ["fitText", readFitText]],
+  [0xca78, ["eastAsianLayout", readEastAsianLayout]],
 ]);
 
-const languageOf: ReadValue = (value) => languageTagOfId(value.word(0));
+type Part = "rFonts" | "lang" | "u";
+
+const languageOf = (value: StreamBytes) => languageTagOfId(value.word(0));
 const fontOf = (value: StreamBytes, { font }: NameLists) => font(value.word(0));
 
 /** What states an attribute of an element that several of them make up. */
-const attributes = new Map<
-  number,
-  readonly [
-    "rFonts" | "lang" | "u",
-    string,
-    (value: StreamBytes, names: NameLists) => Attributes[string],
-  ]
->([
-  [0x4a4f, ["rFonts", "w:ascii", fontOf]],
-  [0x4a50, ["rFonts", "w:eastAsia", fontOf]],
-  [0x4a51, ["rFonts", "w:hAnsi", fontOf]],
-  [0x4a5e, ["rFonts", "w:cs", fontOf]],
-  [0x286f, ["rFonts", "w:hint", namedBy(["default", "eastAsia", "cs"])]],
-  [0x486d, ["lang", "w:val", languageOf]],
-  [0x4873, ["lang", "w:val", languageOf]],
-  [0x486e, ["lang", "w:eastAsia", languageOf]],
-  [0x4874, ["lang", "w:eastAsia", languageOf]],
-  [0x485f, ["lang", "w:bidi", languageOf]],
-  [0x2a3e, ["u", "w:val", (value) => underlines[value.byte(0)] ?? "none"]],
-  [0x6877, ["u", "w:color", (value) => readColor(value)]],
+const attributes = new Map<number, PartStatement<Part, NameLists>>([
+  [0x4a4f, ["rFonts", attribute("w:ascii", fontOf)]],
+  [0x4a50, ["rFonts", attribute("w:eastAsia", fontOf)]],
+  [0x4a51, ["rFonts", attribute("w:hAnsi", fontOf)]],
+  [0x4a5e, ["rFonts", attribute("w:cs", fontOf)]],
+  [0x286f, ["rFonts", attribute("w:hint", namedBy(["default", "eastAsia", "cs"]))]],
+  [0x486d, ["lang", attribute("w:val", languageOf)]],
+  [0x4873, ["lang", attribute("w:val", languageOf)]],
+  [0x486e, ["lang", attribute("w:eastAsia", languageOf)]],
+  [0x4874, ["lang", attribute("w:eastAsia", languageOf)]],
+  [0x485f, ["lang", attribute("w:bidi", languageOf)]],
+  [0x2a3e, ["u", attribute("w:val", (value) => underlines[value.byte(0)] ?? "none")]],
+  [0x6877, ["u", attribute("w:color", (value) => readColor(value))]],
 ]);
 
 export function isSwitch(code: number): boolean {
@@ -152,13 +151,7 @@ export function readRun(bytes: Uint8Array, names: NameLists, isOnBelow: SwitchBe
 }
 
 class RunReader {
-  /** Settings go by name: what is stated later replaces what was stated before. */
-  readonly #settings = new Map<string, XmlElement>();
-  readonly #attributes: Readonly<Record<"rFonts" | "lang" | "u", Attributes>> = {
-    rFonts: {},
-    lang: {},
-    u: {},
-  };
+  readonly #stated: StatedMarkup<Part, NameLists>;
   readonly #inserted = new Revision();
   readonly #deleted = new Revision();
   #isSpecial = false;
@@ -173,11 +166,8 @@ class RunReader {
 
   constructor(names: NameLists, isOnBelow: SwitchBelow) {
     this.#names = names;
+    this.#stated = new StatedMarkup(names, elements, { rFonts: {}, lang: {}, u: {} }, attributes);
     this.#isOnBelow = isOnBelow;
-  }
-
-  #set(name: string, value: string | number | boolean | undefined): void {
-    this.#settings.set(name, setting(name, value));
   }
 
   take(code: number, value: StreamBytes): void {
@@ -186,10 +176,7 @@ class RunReader {
       this.#takeSwitch(code, name, value.byte(0));
       return;
     }
-    const [stated, read] = settings.get(code) ?? [];
-    if (stated) this.#set(stated, read?.(value));
-    const [part, attribute = "", readAttribute] = attributes.get(code) ?? [];
-    if (part) this.#attributes[part][attribute] = readAttribute?.(value, this.#names);
+    this.#stated.take(code, value);
     switch (code) {
       case 0x0800:
         this.#deleted.isMarked = isOn(value);
@@ -232,46 +219,26 @@ class RunReader {
       case 0x4a30: {
         const style = this.#names.characterStyle(value.word(0));
         this.#characterStyle = style === undefined ? undefined : value.word(0);
-        if (style === undefined) this.#settings.delete("rStyle");
-        else this.#set("rStyle", style);
+        if (style === undefined) this.#stated.elements.delete("rStyle");
+        else this.#stated.set("rStyle", style);
         break;
       }
       case 0x2a33:
         this.#characterStyle = undefined;
-        this.#settings.clear();
+        this.#stated.elements.clear();
         break;
-      case 0x6865:
-        this.#settings.set("bdr", borderMarkup("bdr", value));
-        break;
-      case 0xca72:
-        this.#settings.set("bdr", borderMarkup("bdr", value, 0, true));
-        break;
-      case 0x4866:
-        this.#settings.set("shd", olderShadingMarkup(value.word(0)));
-        break;
-      case 0xca71:
-        this.#settings.set("shd", shadingMarkup(value));
-        break;
-      case 0xca76: {
-        const fitting = { "w:val": value.long(0), "w:id": value.signedLong(4) };
-        this.#settings.set("fitText", element("w:fitText", fitting));
-        break;
-      }
       case 0xca57: {
         const change = formerLookMarkup("r", value, this.#names.author);
-        if (change) this.#settings.set("rPrChange", change);
+        if (change) this.#stated.set("rPrChange", change);
         break;
       }
-      case 0xca78:
-        this.#settings.set("eastAsianLayout", readEastAsianLayout(value));
-        break;
     }
   }
 
   #takeSwitch(code: number, name: string, value: number): void {
-    if (value === AS_BELOW) this.#settings.delete(name);
-    else if (value !== NOT_AS_BELOW) this.#set(name, value !== 0);
-    else this.#set(name, !this.#isOnBelow(code, this.#characterStyle));
+    if (value === AS_BELOW) this.#stated.elements.delete(name);
+    else if (value !== NOT_AS_BELOW) this.#stated.set(name, value !== 0);
+    else this.#stated.set(name, !this.#isOnBelow(code, this.#characterStyle));
   }
 
   facts(): RunFacts {
@@ -281,12 +248,7 @@ class RunReader {
     const isFieldData = this.#isFieldData;
     const isObject = this.#isObject;
     const [insertion, deletion] = [this.#inserted.markup(), this.#deleted.markup()];
-    const look = element("w:rPr", {}, [
-      ...this.#settings.values(),
-      ...Object.entries(this.#attributes).flatMap(([name, stated]) =>
-        Object.keys(stated).length > 0 ? element(`w:${name}`, stated) : [],
-      ),
-    ]);
+    const look = element("w:rPr", {}, this.#stated.markup());
     return {
       look,
       isSpecial,
@@ -309,6 +271,10 @@ class Revision {
     if (!this.isMarked) return undefined;
     return element("w:ins", { "w:author": this.author, "w:date": this.date }).attributes;
   }
+}
+
+function readFitText(value: StreamBytes): XmlElement {
+  return element("w:fitText", { "w:val": value.long(0), "w:id": value.signedLong(4) });
 }
 
 /** Signs that are turned, or set two in the room of one. */
