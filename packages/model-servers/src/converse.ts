@@ -303,6 +303,10 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
   const tools = hasTools ? question.tools : [];
   const seen = refused.has("pictures") ? messages.map(withoutPictures) : messages;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
+  // The client goes on listening to each signal that it gets.
+  const stop = new AbortController();
+  const end = () => stop.abort();
+  stopped.addEventListener("abort", end);
   const asked = client.chat.completions.create(
     {
       model,
@@ -318,12 +322,12 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
       ...(thinkingLevel &&
         !refused.has("thinking") && { reasoning_effort: thinkingLevel as "low" }),
     },
-    // The client goes on listening to each signal that it gets.
-    { signal: AbortSignal.any([stopped]) },
+    { signal: stop.signal },
   );
   try {
     for await (const chunk of chunksOf(asked)) answer.add(chunk);
   } finally {
+    stopped.removeEventListener("abort", end);
     answer.end();
     const { usage, bytes, hasBegun } = answer;
     const judged = usageOf(toldIn(question), bytes);

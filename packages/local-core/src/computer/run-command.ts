@@ -46,10 +46,12 @@ export async function runCommand(
     isLate = true;
     running.end();
   }, LONGEST_MINUTES * 60_000);
-  over.addEventListener("abort", () => running.end(), { once: true });
+  over.addEventListener("abort", running.end);
   const closed = new Promise((resolve) => running.output.once("close", resolve));
   const { code, signal } = await running.ended;
   clearTimeout(timer);
+  // Node keeps a combined signal, and all that listens to it, until nobody does.
+  over.removeEventListener("abort", running.end);
   await closed;
   const how = isLate
     ? `It was ended: ${LONGEST_MINUTES} minutes are the most.`

@@ -1,10 +1,13 @@
 // What is asked is what is shown, done and told: for models, programs, connected tools and
 // whatever reaches others alike.
 
+import { getEventListeners } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import {
@@ -105,6 +108,21 @@ test.each([
   await core.until(isIdle);
   expect(await status()).toBe(end);
   expect(await steps()).toEqual([]);
+});
+
+test("commands and answers that are done leave nothing in the memory", async () => {
+  setFlagsFromString("--expose-gc");
+  const collectGarbage = runInNewContext("gc") as () => void;
+  const combined = vi.spyOn(AbortSignal, "any");
+  await ask("Go on", using("run_command", { command: "true" }), { text: "So it is." });
+  await decide("approve");
+  await core.until(isIdle);
+  // Node keeps a combined signal, with all behind it, as long as somebody listens.
+  const listening = () => {
+    collectGarbage();
+    return combined.mock.results.flatMap(({ value }) => getEventListeners(value, "abort"));
+  };
+  await expect.poll(listening).toEqual([]);
 });
 
 test("a command that is run again on purpose is asked about like the first time", async () => {
