@@ -165,7 +165,12 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   );
   expect(JSON.stringify(known)).not.toContain(home);
 
-  await ann.call("PATCH", `/api/app/computers/${seen?.id}`, { name: "Desk" });
+  const target = { kind: "computer", id: seen?.id };
+  const picture = { name: "desk.png", mimeType: "image/png", data: btoa("Desk"), target };
+  const { file_url: logo_url } = await ann.run("transfer.upload", picture);
+  await expect(ben.run("transfer.upload", picture)).rejects.toThrow("not_found");
+  await ann.call("PATCH", `/api/app/computers/${seen?.id}`, { name: "Desk", logo_url });
+  expect(await computersOf(ben)).toMatchObject([{ logo_url }]);
   await ask("write notes.txt Milk", { attachmentIds: [await stage("list.txt", "Milk")] });
   const id = await question();
   expect(readFileSync(join(notes(), "..", "Attachments", "list.txt"), "utf8")).toBe("Milk");

@@ -56,6 +56,9 @@ test("a linked computer has its programs, and goes once no agent needs it", asyn
   ]);
   const status = await core.get<HostStatus>("host.getStatus", { workspaceId });
   expect(status.workspace_link).toMatchObject({ state: "linked", computer_id: computer.id });
+  const logo = { name: "desk.png", mimeType: "image/png", data: btoa("Desk") };
+  const target = { kind: "computer", id: computer.id };
+  expect(await core.run("transfer.upload", { ...logo, target })).toHaveProperty("file_url");
 
   const { agent } = await newAgent(computer);
   expect(agent).toMatchObject({ runtime_kind: "local", local_agent_driver: "opencode" });

@@ -2,6 +2,8 @@
 // shell has asked the user where a download goes.
 
 import type { Call, LastingCommand } from "../call.ts";
+import { linkToChange } from "../computer/linked-computers.ts";
+import type { MemberComputers } from "../computer/member-computers.ts";
 import { fail, notFound } from "../failure.ts";
 import { belongsHere, mostOfOne } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
@@ -49,8 +51,12 @@ export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = 
   else notFound("The attachment");
 };
 
-/** Pictures of people, agents, groups and workspaces. */
-export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
+interface ComputerNeeds {
+  readonly memberComputers: MemberComputers | undefined;
+}
+
+/** Pictures of people, agents, groups, workspaces and computers. */
+export const upload: LastingCommand<"transfer.upload", ComputerNeeds> = async (call, args) => {
   const { account, caller, store } = call;
   if (!caller.isHere && !belongsHere(store, account.id))
     fail("permission", "forbidden", "Only members of a workspace can keep files here");
@@ -90,7 +96,8 @@ function dropUnusedPictures(store: Store, accountId: string): void {
 }
 
 /** Whoever may change the target may give it a picture. */
-function workspaceOfTarget({ store, account }: Call, args: Arguments): string | null {
+function workspaceOfTarget(call: Call<ComputerNeeds>, args: Arguments): string | null {
+  const { core, store, account } = call;
   const target = record(args.target);
   const id = optionalText(target, "id") ?? "";
   switch (target.kind) {
@@ -107,7 +114,7 @@ function workspaceOfTarget({ store, account }: Call, args: Arguments): string | 
       return agentRecord(agent, account.id, role).can.edit ? agent.workspace_id : forbidden();
     }
     case "computer":
-      return notFound("The computer");
+      return (core.memberComputers?.toChange(call, id) ?? linkToChange(call, id)).workspace_id;
     default: {
       const workspaceId = optionalText(args, "workspaceId");
       if (workspaceId !== null) requireRole(store, workspaceId, account.id);
