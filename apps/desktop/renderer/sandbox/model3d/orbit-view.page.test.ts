@@ -1,3 +1,4 @@
+import { OrbitControls } from "three/addons/controls/OrbitControls.js";
 import { afterEach, expect, test, vi } from "vitest";
 import type { Extent } from "./framing.ts";
 import { OrbitView } from "./orbit-view.ts";
@@ -25,18 +26,21 @@ test("a model is drawn anew while it is moved, and asks for no frames at rest", 
   canvas.style.cssText = "width:200px;height:100px";
   document.body.append(canvas);
   await OrbitView.open(canvas, () => {});
-  const nextFrame = requestAnimationFrame;
-  const frame = () => new Promise(nextFrame);
-  await frame();
-  const asked = vi.spyOn(globalThis, "requestAnimationFrame");
-  await frame();
-  expect(asked).not.toHaveBeenCalled();
+  const frames = async () => {
+    for (let count = 0; count < 3; count += 1) await new Promise(requestAnimationFrame);
+  };
+  await frames();
+  // Each frame of the view begins with this. The page may have others.
+  const steps = vi.spyOn(OrbitControls.prototype, "update");
+  await frames();
+  expect(steps).not.toHaveBeenCalled();
 
   const seen = looks.length;
   canvas.dispatchEvent(new WheelEvent("wheel", { deltaY: 100, cancelable: true }));
   await expect.poll(() => looks.length).toBeGreaterThan(seen);
-  await frame();
   // Zooming has no swing.
-  expect(asked).toHaveBeenCalledTimes(1);
+  const { length } = steps.mock.calls;
+  await frames();
+  expect(steps).toHaveBeenCalledTimes(length);
   canvas.remove();
 });
