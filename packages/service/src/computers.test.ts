@@ -917,4 +917,15 @@ test("it has the accounts that its owner connected in the workspace, and she is 
     JSON.stringify(await ann.get("conv.open", { workspaceId, convStreamId }));
   await ann.until(async () => (await said()).includes("create_page: "));
   expect(tools.calls).toHaveLength(1);
+
+  // The line breaks while the server has it done.
+  tools.answer = () => {
+    line.cut();
+    return { content: [] };
+  };
+  await ann.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Milk"}');
+  await ann.until(async () => (await cardsIn(convStreamId)).length === 2);
+  await approve((await cardsIn(convStreamId))[1] ?? "");
+  await ann.until(async () => (await said()).includes("It may have been done"));
+  expect(tools.calls).toHaveLength(2);
 });

@@ -22,6 +22,7 @@ import { readWork } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { saveWhole } from "../files/save-whole.ts";
+import { MAYBE_DONE } from "../teammates/minds/tool-uses.ts";
 import { say } from "../teammates/spoken/spoken.ts";
 import { refusal } from "../teammates/tools.ts";
 import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
@@ -97,20 +98,26 @@ export class LentComputer {
         const path = "/api/app/connector-tools";
         const said = await this.#askThere<"GET /api/app/connector-tools">(computerId, "GET", path);
         // Services of earlier releases keep no accounts.
-        return (said?.accounts ?? []).map(({ url: address, ...one }) => {
+        return ((said.ok && said.data.accounts) || []).map(({ url: address, ...one }) => {
           return { ...one, address, owner: "", createdAt: 0, isExpired: false };
         });
       },
       callThere: async (computerId, { accountId, print, input }) => {
         const path = `/api/app/connector-accounts/${accountId}/call`;
+        const isReached = account.link.state === "connected";
         const called = await this.#askThere<"POST /api/app/connector-accounts/{id}/call">(
           computerId,
           "POST",
           path,
           { print, input },
         );
-        if (!called) return { outcome: "stopped", answer: refusal("The service didn't answer.") };
-        const { outcome, text, files } = called;
+        if (!called.ok) {
+          const { category, message } = called.error;
+          return isReached && category === "internal"
+            ? { outcome: "stopped", answer: refusal(MAYBE_DONE) }
+            : { outcome: "failed", answer: refusal(`${message}. Nothing was done.`) };
+        }
+        const { outcome, text, files } = called.data;
         const kept = files.map(({ data, ...file }) => ({
           ...file,
           bytes: Buffer.from(data, "base64"),
@@ -139,20 +146,18 @@ export class LentComputer {
     );
   }
 
-  /** Undefined where it refuses, or can't be reached. */
   async #askThere<Name extends WebRouteName>(
     computerId: string,
     method: string,
     path: string,
     body?: object,
-  ): Promise<RouteAnswer<Name> | undefined> {
+  ): Promise<CoreResult<RouteAnswer<Name>>> {
     const workspaceId = this.#rows.find(({ id }) => id === computerId)?.workspace_id;
     const request = { method, path, workspaceId, body };
     const said = await (method === "GET"
       ? this.account.query(ownContext, "api.request", JSON.stringify(request))
       : this.account.command(ownContext, "api.request", request));
-    const result = JSON.parse(said) as CoreResult<RouteAnswer<Name>>;
-    return result.ok ? result.data : undefined;
+    return JSON.parse(said) as CoreResult<RouteAnswer<Name>>;
   }
 
   in(workspaceId: string): LentRow | undefined {
