@@ -267,7 +267,10 @@ test("servers with habits of their own are understood", async () => {
   const whole = { choices: [{ message: { content: "All at once." }, finish_reason: "stop" }] };
   const json: TestAnswer = (response) =>
     response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(whole));
-  const busy: TestAnswer = (response) => response.writeHead(429, { "retry-after": "0" }).end("{}");
+  const busy: TestAnswer = (response) =>
+    response
+      .writeHead(429, { "retry-after": "0" })
+      .end('{"error":{"message":"You have used the maximum of 30000 tokens a minute"}}');
   const patient = await ask([busy, json]);
   expect(patient).toMatchObject({ text: "All at once.", end: "done" });
   expect(patient.retrying).toHaveBeenCalledTimes(1);

@@ -13,7 +13,6 @@ const kinds: Readonly<Record<number, ModelTroubleKind>> = {
   403: "model_key_refused",
   404: "model_missing",
   408: "model_failed",
-  429: "rate_limited",
   503: "overloaded",
   529: "overloaded",
 };
@@ -36,6 +35,8 @@ function kindOf(error: unknown): ModelTroubleKind | undefined {
   if (!(error instanceof OpenAI.APIError)) return undefined;
   const { message, status = 500 } = error;
   if (isUsedUp(error)) return "model_used_up";
+  // "Too many tokens a minute" counts all questions, and says nothing of this one.
+  if (status === 429) return restsForLong(error) ? "model_resting" : "rate_limited";
   // A list of tools that is too long isn't mended by telling less.
   const isTooLong =
     !/'tools\b/.test(message) &&
@@ -51,6 +52,11 @@ const isConnection = (error: unknown) =>
 /** Servers tell it with the code of a passing rush, and no wait brings the money back. */
 const isUsedUp = ({ code, type }: { readonly code?: unknown; readonly type?: unknown }): boolean =>
   [code, type].includes("insufficient_quota");
+
+/** Free plans have so much for an hour, or a day. Some servers tell that in words alone. */
+const restsForLong = ({ headers, message }: { headers?: Headers | undefined; message: string }) =>
+  Number(headers?.get("retry-after")) * 1000 > LONGEST_PAUSE_MS ||
+  /\b(?:days?|hours?|\d+h)/i.test(message);
 
 /** The network tells it like this once an answer has begun. */
 function isLostConnection(error: unknown): boolean {

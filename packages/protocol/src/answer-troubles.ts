@@ -22,6 +22,7 @@ const ofModels = {
   model_missing: "profile",
   model_offline: "time",
   model_refused: "asker",
+  model_resting: "time",
   model_silent: "time",
   model_unreachable: "time",
   model_used_up: "lender",

@@ -229,9 +229,16 @@ test("what turns out to be a thought is no part of the answer, nor of what was s
 });
 
 test("a failure is told with its reason and a way to go on", async () => {
-  const patience = { "retry-after": "3600" };
-  const busy = await ask((response) => response.writeHead(429, patience).end("{}"));
-  expect(busy).toMatchObject([{ type: "notice", key: "turn_error", code: "rate_limited" }]);
+  const limited = (message: string, seconds: string) =>
+    ask((response) =>
+      response
+        .writeHead(429, { "retry-after": seconds })
+        .end(JSON.stringify({ error: { message } })),
+    );
+  expect(await limited("Too many tokens. Try again in 7h12m.", "25920")).toMatchObject([
+    { type: "quote", text: expect.stringContaining("in 7h12m") },
+    { type: "notice", key: "turn_error", code: "model_resting" },
+  ]);
   const lost = await ask((response) => response.writeHead(404).end('{"error":"No such model"}'));
   expect(lost).toMatchObject([
     { type: "quote", text: expect.stringContaining("No such model") },

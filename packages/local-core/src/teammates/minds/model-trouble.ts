@@ -37,7 +37,9 @@ const saysMore: readonly ModelTroubleKind[] = [
   "model_key_refused",
   "model_missing",
   "model_refused",
+  "model_resting",
   "model_used_up",
+  "rate_limited",
 ];
 
 export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<Reply> {

@@ -604,6 +604,8 @@ export const desktopEnglish = {
     "There is no network, so the model can't be reached. Try again once there is one.",
   "desktop.turn_error.model_refused":
     "The model's server refused this question. Ask in another way, or choose another model in this agent's profile.",
+  "desktop.turn_error.model_resting":
+    "The model's limit is used up for now. It may take hours until it answers again.",
   "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",
   "desktop.turn_error.model_unreachable":
     "No answer from the model. You may be offline, or its program or server isn't running.",

@@ -616,6 +616,8 @@ export const spanish: DesktopTranslation = {
     "No hay red, así que no se puede acceder al modelo. Inténtalo de nuevo cuando la haya.",
   "desktop.turn_error.model_refused":
     "El servidor del modelo ha rechazado esta pregunta. Hazla de otra manera o elige otro modelo en el perfil de este agente.",
+  "desktop.turn_error.model_resting":
+    "El límite del modelo está agotado por ahora. Puede tardar horas en volver a responder.",
   "desktop.turn_error.model_silent":
     "El modelo se ha quedado en silencio, así que la respuesta se ha detenido.",
   "desktop.turn_error.model_unreachable":

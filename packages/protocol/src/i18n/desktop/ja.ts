@@ -619,6 +619,8 @@ export const japanese: DesktopTranslation = {
     "ネットワークがないため、モデルにつながりません。つながったら、もう一度お試しください。",
   "desktop.turn_error.model_refused":
     "モデルのサーバーがこの質問を受け付けませんでした。聞き方を変えるか、このエージェントのプロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.model_resting":
+    "モデルの利用上限に達しました。再び応答するまで数時間かかることがあります。",
   "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",
   "desktop.turn_error.model_unreachable":
     "モデルが応答しません。オフラインか、モデルのプログラムやサーバーが動いていないのかもしれません。",

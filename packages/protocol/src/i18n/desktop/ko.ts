@@ -600,6 +600,8 @@ export const korean: DesktopTranslation = {
     "네트워크가 없어 모델에 연결할 수 없어요. 연결되면 다시 시도하세요.",
   "desktop.turn_error.model_refused":
     "모델 서버에서 이 질문을 거부했어요. 다르게 물어보거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.model_resting":
+    "모델의 사용 한도에 도달했어요. 다시 답하기까지 몇 시간이 걸릴 수 있어요.",
   "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",
   "desktop.turn_error.model_unreachable":
     "모델이 응답하지 않아요. 오프라인이거나 모델 프로그램이나 서버가 실행 중이 아닐 수 있어요.",

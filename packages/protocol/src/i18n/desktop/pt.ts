@@ -617,6 +617,8 @@ export const portuguese: DesktopTranslation = {
     "Não há rede, e por isso o modelo está fora de alcance. Tente de novo quando houver.",
   "desktop.turn_error.model_refused":
     "O servidor do modelo recusou esta pergunta. Pergunte de outra forma ou escolha outro modelo no perfil deste agente.",
+  "desktop.turn_error.model_resting":
+    "O limite do modelo se esgotou por enquanto. Pode levar horas até ele responder de novo.",
   "desktop.turn_error.model_silent":
     "O modelo ficou em silêncio, por isso a resposta foi interrompida.",
   "desktop.turn_error.model_unreachable":

@@ -556,6 +556,7 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_offline": "ไม่มีเครือข่าย จึงเชื่อมต่อกับโมเดลไม่ได้ ลองอีกครั้งเมื่อมีเครือข่าย",
   "desktop.turn_error.model_refused":
     "เซิร์ฟเวอร์ของโมเดลปฏิเสธคำถามนี้ ลองถามด้วยวิธีอื่น หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
+  "desktop.turn_error.model_resting": "ตอนนี้ใช้โมเดลครบขีดจำกัดแล้ว อาจต้องรอหลายชั่วโมงกว่าจะตอบได้อีก",
   "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
   "desktop.turn_error.model_unreachable":
     "โมเดลไม่ตอบกลับ คุณอาจออฟไลน์อยู่ หรือโปรแกรมหรือเซิร์ฟเวอร์ของโมเดลไม่ได้ทำงาน",

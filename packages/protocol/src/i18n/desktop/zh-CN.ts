@@ -549,6 +549,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_offline": "没有网络，无法连接模型。有网络后请重试。",
   "desktop.turn_error.model_refused":
     "模型服务器拒绝了这个问题。请换一种问法，或在此智能体的资料中换一个模型。",
+  "desktop.turn_error.model_resting": "模型的使用额度暂时用完了，可能要过几个小时才能再次回答。",
   "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型没有响应。你可能没有联网，或者它的程序或服务器没有运行。",

@@ -553,6 +553,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_offline": "沒有網絡，無法連接模型。有網絡後請重試。",
   "desktop.turn_error.model_refused":
     "模型伺服器拒絕了這個問題。請換一種問法，或在此智能體的檔案中換一個模型。",
+  "desktop.turn_error.model_resting": "模型的使用額度暫時用完了，可能要過幾個小時才能再次回答。",
   "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型沒有回應。你可能未連線，或者它的程式或伺服器沒有運行。",
