@@ -509,12 +509,29 @@ test("an answer that the disk refuses ends the turn, and nothing else", async ()
   await core.send(workspaceId, id, "Hello");
   const log = vi.spyOn(console, "error").mockReturnValue();
   vi.spyOn(store, "transaction").mockImplementationOnce(() => {
-    throw Object.assign(new Error("disk"), { code: "SQLITE_FULL" });
+    throw Object.assign(new Error("disk"), { code: "SQLITE_IOERR" });
   });
   await vi.waitFor(() => expect(log).toHaveBeenCalled(), 5000);
   log.mockRestore();
   expect(await chat(id)).toMatchObject({ pending: null, messages: [{ author: "human" }] });
 });
+
+test("an answer that ends on a full disk stays in sight, and is kept once there is room", async () => {
+  const id = await core.session(workspaceId);
+  await core.send(workspaceId, id, "Hello");
+  const full = vi.spyOn(core.core.store, "transaction").mockImplementation(() => {
+    throw Object.assign(new Error("disk"), { code: "SQLITE_FULL" });
+  });
+  await vi.waitFor(() => expect(full).toHaveBeenCalled(), 5000);
+  const text = (await chat(id)).streaming_preview?.content;
+  expect(text).toContain("Hello");
+  full.mockRestore();
+  await core.until(async () => (await chat(id)).pending === null);
+  expect((await chat(id)).messages.at(-1)).toMatchObject({
+    author: "agent",
+    blocks: [{ text }, { type: "ui" }],
+  });
+}, 20_000);
 
 /** Messages m1, m2 and so on. */
 function fill(conversationId: string, count: number, body = '{"blocks":[]}') {

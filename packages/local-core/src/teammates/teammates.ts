@@ -20,6 +20,7 @@ import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import type { CoreWith } from "../core-base.ts";
+import { isDiskFull } from "../failure.ts";
 import { hasRoomForJobs } from "../house-rules.ts";
 import { pause } from "../pause.ts";
 import type { AccountRow, AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
@@ -68,6 +69,9 @@ const LOOKING_MS = 400;
 const MINUTES_UNTOLD = 5;
 /** Whoever finds nothing by then is to know why. Without a network, they do. */
 const MOST_MINUTES = 30;
+
+/** Nothing tells when somebody has made room on a full disk. */
+const NO_ROOM_MS = 5000;
 
 type Needs = ModelMindNeeds &
   ProgramMindNeeds &
@@ -312,6 +316,7 @@ export class Teammates implements Answering {
 
   #finish(turn: Turn, reply: Reply): void {
     const core = this.#core;
+    if (core.isClosed) return;
     clearTimeout(turn.timer);
     // It was allowed to, and never did.
     if (turn.note?.approvalId) endApproval(core, turn.note.approvalId, "failed");
@@ -320,12 +325,25 @@ export class Teammates implements Answering {
     const answered = reply.isCutOff || reply.text === "" ? [] : answeredWith(core, turn);
     for (const other of answered) core.turns.remove(other);
     const [next] = core.turns.in(conversation.id);
-    const isKept = core.attempt(() =>
-      core.change((changes) => {
-        for (const other of answered) dropTurn(core.store, other);
-        this.#leave(turn, reply, changes);
-      }),
-    );
+    let isFull = false;
+    const isKept = core.attempt(() => {
+      try {
+        core.change((changes) => {
+          for (const other of answered) dropTurn(core.store, other);
+          this.#leave(turn, reply, changes);
+        });
+      } catch (error) {
+        isFull = isDiskFull(error);
+        if (!isFull) throw error;
+      }
+    });
+    if (isFull) {
+      // It stays on the screen until then, and the next questions wait.
+      core.turns.putBack([turn, ...answered]);
+      showDraft(core, turn, { reply, stage: "responding" });
+      setTimeout(() => this.#finish(turn, reply), NO_ROOM_MS).unref();
+      return;
+    }
     // The next start takes it up again.
     if (!isKept) core.announce((changes) => tellEnd(core.turns, turn, changes));
     if (next && conversation.kind !== "group") void this.#run(next);

@@ -93,6 +93,12 @@ export class Turns {
     else this.#byConversation.delete(id);
   }
 
+  /** They go before those that still wait. */
+  putBack(turns: readonly [Turn, ...Turn[]]): void {
+    const { id } = turns[0].place.conversation;
+    this.#byConversation.set(id, [...turns, ...this.in(id)]);
+  }
+
   /** What the agent has yet to say comes under its new name. */
   rename(agentId: string, callsign: string): void {
     for (const turn of this.all)
