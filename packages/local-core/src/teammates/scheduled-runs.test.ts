@@ -452,29 +452,34 @@ test("a job that is due before its model is there is done as soon as it is, once
   const said = await comeRoundWithoutModel();
   await core.restart();
   await core.until(isWaiting);
+  core.core.store.run("UPDATE task_runs SET due_at = due_at - ?", day);
   server = await startTestModelServer(undefined, server.port);
   server.answers = [{ text: "Seven trees." }];
   core.core.networkChanged(true);
   await idle();
   expect(await said()).toEqual([
     expect.stringContaining("Count them"),
+    expect.stringContaining("My model is out of reach"),
     expect.stringContaining("Seven trees."),
   ]);
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
+    /It was due on.*they have had it/,
+  );
   expect(states()).toEqual(["done"]);
   expect(await tasks()).toMatchObject([{ run_count: 1, last_status: "ok" }]);
 });
 
-test("whose model stays away hears what is due, and in the end that it failed", async () => {
+test("whose model stays away hears at once what is due, and in the end that it failed", async () => {
   const said = await comeRoundWithoutModel();
+  const due = [
+    expect.stringContaining("Count them"),
+    expect.stringMatching(/It's time: \*\*Trees\*\*.*My model is out of reach/),
+  ];
+  expect(await said()).toEqual(due);
   vi.spyOn(core.core.models, "nextNews").mockResolvedValue(false);
   core.core.models.tellNews();
   await idle();
-  expect(await said()).toEqual([
-    expect.stringContaining("Count them"),
-    expect.stringContaining("My model is out of reach"),
-    expect.stringContaining("I can't do more"),
-    expect.stringContaining("model_unreachable"),
-  ]);
+  expect(await said()).toEqual([...due, expect.stringContaining("model_unreachable")]);
   expect(states()).toEqual(["failed"]);
 });
 

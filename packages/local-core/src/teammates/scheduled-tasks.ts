@@ -515,6 +515,16 @@ export class ScheduledTasks {
     return isOpenRun(store, runId);
   }
 
+  /** It may have waited for its model since yesterday. */
+  asDueNow(note: TaskNote): TaskNote {
+    const task = this.#core.store.get<TaskRow & Pick<RunRow, "due_at">>(
+      "SELECT t.*, r.due_at FROM scheduled_tasks t JOIN task_runs r ON r.task_id = t.id WHERE r.id = ?",
+      note.runId ?? null,
+    );
+    const text = task && orderOf(task, task.due_at, Date.now(), note.due === "told");
+    return text ? { ...note, text } : note;
+  }
+
   /** Where a run fails before a word was said, its person hears at least what it was about. */
   atLeastNamed(runId: number, reply: Reply): Reply {
     const text = reply.text === "" && errorOf(reply) && this.#named(runId, "due_failed");
@@ -620,9 +630,12 @@ function reminderOf(task: TaskRow, due: number, now: number): string {
 }
 
 /** Whoever thinks is told what it is: bare words would read as a new wish of the person. */
-function orderOf(task: TaskRow, due: number, now: number): string {
+function orderOf(task: TaskRow, due: number, now: number, isTold = false): string {
   const late = isLate(due, now)
     ? ` It was due on ${clockText(due, task.time_zone)}: say so. "Today" or "this month" in it is that of then.`
     : "";
-  return `(Nobody wrote this just now. You planned it for ${task.owner_name || "this person"}, and it is due.${late} Do it now, and don't plan it again. If it is a reminder, remind them: the thing itself is theirs to do.)\n\n${task.prompt}`;
+  const reminder = isTold
+    ? "they have had it meanwhile: say only that you are back."
+    : "remind them: the thing itself is theirs to do.";
+  return `(Nobody wrote this just now. You planned it for ${task.owner_name || "this person"}, and it is due.${late} Do it now, and don't plan it again. If it is a reminder, ${reminder})\n\n${task.prompt}`;
 }

@@ -65,8 +65,6 @@ import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const LOOKING_MS = 400;
-/** It may be something that its person has to see to. */
-const MINUTES_UNTOLD = 5;
 /** Whoever finds nothing by then is to know why. Without a network, they do. */
 const MOST_MINUTES = 30;
 
@@ -249,7 +247,7 @@ export class Teammates implements Answering {
     if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
     if (isMissed(core, turn, reply)) reply = { ...reply, error: "interrupted" };
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
-    if (runId !== undefined && !turn.stop.signal.aborted)
+    if (runId !== undefined && !turn.stop.signal.aborted && turn.note?.due !== "told")
       reply = core.tasks.atLeastNamed(runId, reply);
     const heard = heardReply(reply, turn.note);
     const isUntold = turn.note?.listening === "acts" && isEmpty(heard, true);
@@ -266,19 +264,20 @@ export class Teammates implements Answering {
   async #answer(turn: Turn, sheet: AnswerSheet): Promise<Reply> {
     const core = this.#core;
     const { stop, place } = turn;
-    for (let minutes = 0, minutesOnline = 0; ; ) {
+    for (let minutesOnline = 0; ; ) {
+      if (turn.note?.due) turn.note = core.tasks.asDueNow(turn.note);
       const reply = await (await this.#mindOf(turn)).answer(turn, sheet);
       const { text, uses = [], error = "" } = reply;
       const mayPass = remedyFor(error) === "time" && text === "" && uses.length === 0;
       const isAlone = core.turns.in(place.conversation.id).length === 1;
       if (!turn.note?.due || !mayPass || !isAlone || minutesOnline >= MOST_MINUTES) return reply;
+      // It may be something that its person has to see to.
+      if (turn.note.due === "untold") core.tasks.tellDue(turn);
       showStage(core, turn, "retrying");
       const hasNews = await core.models.nextNews(stop.signal);
       if (stop.signal.aborted) return { text: "" };
       if (hasNews) continue;
-      minutes += 1;
       if (error !== "model_offline") minutesOnline += 1;
-      if (minutes >= MINUTES_UNTOLD && turn.note.due === "untold") core.tasks.tellDue(turn);
     }
   }
 

@@ -35,8 +35,8 @@ export interface TaskNote {
   /** The run of a scheduled task that this answer belongs to. */
   readonly runId?: number | undefined;
   /**
-   * It came due by itself, and waits for a model that is out of reach. Where that takes longer, its
-   * person is told what was due.
+   * It came due by itself, and waits where its model is out of reach. Its person is told at once what
+   * was due.
    */
   readonly due?: "untold" | "told";
   /** The message that tells people of that run. The note says it better. */
