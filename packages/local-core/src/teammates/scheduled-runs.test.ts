@@ -274,6 +274,21 @@ test("a yes for what a run asked counts also where the run has ended since", asy
   expect(server.requests.at(-1)?.messages.at(-1)?.role).toBe("tool");
 });
 
+test("a job whose card was answered in words comes round again", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const id = await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
+  server.answers = [command, { text: "I leave it." }, { text: "Nothing is due." }];
+  comeRound();
+  await core.until(() => questions().length === 1);
+  const [run] = await runs(id);
+  await core.send(workspaceId, `session:${run?.session_id}`, "No, that is paid");
+  await idle();
+  comeRound();
+  await idle();
+  expect(await runs(id)).toMatchObject([{ running: false }, { running: false }]);
+  expect(questions()).toMatchObject([{ status: "pending" }]);
+});
+
 test("a run whose question gave way asks no more, and the next one has its turn", async () => {
   await core.run("host.connectSpace", { workspaceId });
   await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });

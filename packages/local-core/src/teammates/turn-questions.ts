@@ -109,6 +109,9 @@ async function askFor(
   keep();
   // It goes on with what its person has written.
   if (answer === "left" && isOwnStep) turn.stop.abort();
+  // Its run doesn't wait for that card, nor does the next one.
+  const unbound = "UPDATE approvals SET record = json_remove(record, '$.runId') WHERE id = ?";
+  if (answer === "left") core.attempt(() => core.store.run(unbound, id));
   showStage(core, turn, "working");
   return approval(answer);
 }
