@@ -38,6 +38,8 @@ const remedies = new Map<string, Remedy>([
   ...Object.entries(ofModels),
   ["credits_depleted", "none"],
   ["limit_reached", "none"],
+  // What it was for is done.
+  ["unsaid", "none"],
 ]);
 
 export const remedyFor = (code: string): Remedy => remedies.get(code) ?? "asker";

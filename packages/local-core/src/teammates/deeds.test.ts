@@ -9,6 +9,7 @@ import {
 } from "@orvane/model-servers/test-model-server";
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
@@ -200,6 +201,25 @@ test("a call that ended with the application is told of once", async () => {
   const since = core.core.store.values<string>("SELECT body FROM messages WHERE seq > ?", before);
   expect(since).toEqual([expect.stringContaining('"code":"maybe_done"')]);
   expect(approvals()).toMatchObject([{ status: "stopped" }]);
+});
+
+test("a job whose model fails behind its deed is told as done", async () => {
+  const job = { title: "Invoice", prompt: "Charge Ann", schedule: "0 9 1 1 *" };
+  await say("Plan it", { tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." });
+  await core.until(isIdle);
+  const path = "/api/app/scheduled-tasks";
+  const planned = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks[0];
+  const { id } = (await planned())!;
+  const tired = { "retry-after": "3600" };
+  server.answers = [invoice, (response) => void response.writeHead(429, tired).end("{}")];
+  await core.call("POST", `${path}/${id}/run`);
+  await allow();
+  await core.until(isIdle);
+  expect(written().at(-1)).toMatch(/Done: `Send invoice: Test, Ann`.*"code":"unsaid"/);
+  expect(await planned()).toMatchObject({ last_status: "silent", last_error: "unsaid" });
+  expect(await core.call("GET", `${path}/${id}/runs`)).toMatchObject({
+    runs: [{ preview: expect.stringContaining("Done: "), error: null }],
+  });
 });
 
 test("a model that remembers less than it said does nothing twice", async () => {

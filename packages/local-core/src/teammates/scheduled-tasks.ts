@@ -52,6 +52,7 @@ import {
   type TaskTimes,
   type When,
 } from "./task-times.ts";
+import { UNSAID } from "./told-deeds.ts";
 import type { Turn, Turns } from "./turns.ts";
 import { endLateQuestions, endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whenText } from "./when-text.ts";
@@ -526,15 +527,20 @@ export class ScheduledTasks {
   }
 
   /** Where a run fails before a word was said, its person hears at least what it was about. */
-  atLeastNamed(runId: number, reply: Reply): Reply {
-    const text = reply.text === "" && errorOf(reply) && this.#named(runId, "due_failed");
+  atLeastNamed({ note }: Turn, reply: Reply): Reply {
+    if (reply.text !== "" || !errorOf(reply) || note?.due === "told") return reply;
+    const hasBegun = reply.before?.some(({ type }) => type === "steps");
+    const text = this.#named(note?.runId, hasBegun ? "due_begun" : "due_failed");
     if (!text) return reply;
     const { isCutOff: _, ...failed } = reply;
     return { ...failed, text };
   }
 
   /** What nobody has said a word of yet. */
-  #named(runId: number | undefined, key: "due_failed" | "due_waiting"): string | undefined {
+  #named(
+    runId: number | undefined,
+    key: "due_begun" | "due_failed" | "due_waiting",
+  ): string | undefined {
     const task = this.#core.store.get<TaskRow>(
       `SELECT t.* FROM scheduled_tasks t JOIN task_runs r ON r.task_id = t.id
        WHERE r.id = ? AND r.preview = ''`,
@@ -577,14 +583,11 @@ export class ScheduledTasks {
     if (!run || run.state === "failed") return;
     // What comes of an open question ends it.
     if (!error && questionsOfRuns(store, run.task_id).length > 0) return;
-    const state = run.state === "stopped" ? run.state : error ? "failed" : "done";
-    store.run(
-      "UPDATE task_runs SET state = ?, error = ? WHERE id = ?",
-      state,
-      error ?? null,
-      runId,
-    );
-    const status: RunStatus = error ? "error" : run.preview === "" ? "silent" : "ok";
+    const failure = error === UNSAID ? null : (error ?? null);
+    const state = run.state === "stopped" ? run.state : failure ? "failed" : "done";
+    store.run("UPDATE task_runs SET state = ?, error = ? WHERE id = ?", state, failure, runId);
+    const hasWords = run.preview !== "" && error !== UNSAID;
+    const status: RunStatus = failure ? "error" : hasWords ? "ok" : "silent";
     store.run(
       "UPDATE scheduled_tasks SET last_status = ?, last_error = ? WHERE id = ?",
       status,

@@ -247,14 +247,14 @@ export class Teammates implements Answering {
     if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
     if (isMissed(core, turn, reply)) reply = { ...reply, error: "interrupted" };
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
-    if (runId !== undefined && !turn.stop.signal.aborted && turn.note?.due !== "told")
-      reply = core.tasks.atLeastNamed(runId, reply);
     const heard = heardReply(reply, turn.note);
     const isUntold = turn.note?.listening === "acts" && isEmpty(heard, true);
     const text = isUntold
       ? say(personLocale(core, askerOf(core.store, turn) ?? ""), "done.silent")
       : heard.text;
-    this.#finish(turn, withDeedsTold(core, turn, { ...heard, text }));
+    const told = withDeedsTold(core, turn, { ...heard, text });
+    const isJob = runId !== undefined && !turn.stop.signal.aborted;
+    this.#finish(turn, isJob ? core.tasks.atLeastNamed(turn, told) : told);
   }
 
   /**

@@ -3,6 +3,7 @@
 
 import { cutText } from "@orvane/protocol/cut-text";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
+import { readingTools } from "../computer/allowed.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { Reply } from "./answers/reply.ts";
 import { titleOf } from "./approval-cards.ts";
@@ -51,18 +52,35 @@ interface Told {
   readonly doer: string | null;
 }
 
-/** A single deed that went well is told by the words of the answer. */
+/** The model failed once its job was done. Who has that done anew has it done twice. */
+export const UNSAID = "unsaid";
+
+/**
+ * A single deed that went well is told by the words of the answer. Where those of a scheduled job are
+ * missing, this is all that its person hears.
+ */
 export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
-  if (turn.place.conversation.kind !== "group") return reply;
+  const { conversation } = turn.place;
+  const isGroup = conversation.kind === "group";
+  const isJob = turn.note?.runId !== undefined && !turn.stop.signal.aborted;
+  if (!isGroup && !(isJob && reply.error)) return reply;
   const rows = core.store.all<Told>(
     `SELECT status, record, (
          SELECT callsign FROM approvals same JOIN agents a ON a.id = same.agent_id
          WHERE same.question = d.question AND same.print = d.print AND same.status = 'done'
        ) AS doer
-     FROM approvals d WHERE question = ? AND record ->> '$.turnId' = ?
-       AND record ->> '$.wish.isReading' IS NULL AND kind <> 'computer' ORDER BY status, rowid`,
-    questionOf(core.store, turn),
-    turn.id,
+     FROM approvals d WHERE question = @question AND record ->> '$.wish.isReading' IS NULL
+       AND iif(@isGroup, record ->> '$.turnId' = @turnId AND kind <> 'computer',
+         conversation_id = @conversationId
+           AND ifnull(record ->> '$.wish.tool', '') NOT IN (SELECT value FROM json_each(@reading)))
+     ORDER BY status, rowid`,
+    {
+      question: questionOf(core.store, turn),
+      isGroup: Number(isGroup),
+      turnId: turn.id,
+      conversationId: conversation.id,
+      reading: JSON.stringify(readingTools),
+    },
   );
   const isWhole = !reply.error && !reply.isCutOff;
   const isPlain = isWhole && rows.filter(({ status }) => status === "done").length < 2;
@@ -72,7 +90,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     const isRepeated = words[status] === "done.unanswered" && doer !== null;
     const key = isRepeated ? "done.by_colleague" : words[status];
     // Whoever stopped it knows what they didn't allow.
-    if (!key || (status === "done" ? isPlain : reply.text === "")) continue;
+    if (!key || (status === "done" ? isPlain : isGroup && reply.text === "")) continue;
     if (isRepeated && doer === turn.agent.callsign) continue;
     const { wish } = JSON.parse(record) as Kept<AskedWish>;
     const title = quotedTitle(titleOfAsked(wish, locale));
@@ -82,5 +100,8 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   if (lines.size === 0) return reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
-  return { ...reply, text: [deeds, reply.text].filter(Boolean).join("\n\n") };
+  const text = [deeds, reply.text].filter(Boolean).join("\n\n");
+  const has = (wanted: ApprovalStatus) => rows.some(({ status }) => status === wanted);
+  const error = has("stopped") ? "maybe_done" : has("done") ? UNSAID : reply.error;
+  return { ...reply, text, ...(!isGroup && { error }) };
 }
