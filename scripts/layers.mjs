@@ -18,7 +18,7 @@ const layers = {
   scripts: ["node"],
   // Plain types, tables and pure functions, for everybody.
   protocol: [],
-  core: [],
+  core: ["protocol"],
   parsers: ["core"],
   docx: engine,
   drawing: engine,

@@ -1,7 +1,11 @@
 // People remember that something was said, not how it was written. Texts, names and what is
 // typed to find them are all brought to one plain form, and compared in it. What was found is
-// shown in the original, so each character of the plain form knows its place there.
+// shown in the original, so each character of the plain form knows its place there. Documents are
+// searched more closely: there capital letters and accents may count.
 
+/** Russian readers take "й" for a letter of its own. */
+const ACCENTED =
+  /[\u00c0-\u024f\u0370-\u0418\u041a-\u0438\u043a-\u04ff\u0622-\u0626\u1e00-\u1fff]/g;
 const MARKS = /([\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Arabic}\p{sc=Hebrew}])\p{M}+/gu;
 /** They are seen by nobody: soft hyphens, joiners, the direction of a text. */
 const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640]+/gu;
@@ -39,7 +43,7 @@ const alike: Readonly<Record<string, string>> = {
   "»": '"',
   "″": '"',
 };
-const ALIKE = new RegExp(`[${Object.keys(alike).join("")}]`, "g");
+const ALIKE = new RegExp(`[${Object.keys(alike).join("")}]`, "giu");
 const DASHES = /\p{Pd}/gu;
 const PLAIN = /^[\x20-\x5f\x61-\x7e]*$/;
 
@@ -52,17 +56,37 @@ export const withFewMarks = (text: string): string =>
 
 /** The form in which texts, names and queries are compared. */
 export function foldForSearch(text: string): string {
-  if (PLAIN.test(text)) return text.toLowerCase().replace(/ {2,}/g, " ");
-  return withFewMarks(text)
-    .replaceAll("´", "'")
-    .normalize("NFKD")
-    .toLowerCase()
-    .replace(UNSEEN, "")
-    .replace(MARKS, "$1")
-    .normalize("NFC")
-    .replace(ALIKE, (sign) => alike[sign] ?? sign)
-    .replace(DASHES, "-")
-    .replace(/\s+/g, " ");
+  if (PLAIN.test(text)) return foldForDocuments(text).toLowerCase();
+  return withUsualSigns(
+    withFewMarks(text)
+      .replaceAll("´", "'")
+      .normalize("NFKD")
+      .toLowerCase()
+      .replace(UNSEEN, "")
+      .replace(MARKS, "$1")
+      .normalize("NFC"),
+  );
+}
+
+/** The form in which documents are compared. Accents are signs of their own: "é" begins with "e". */
+export function foldForDocuments(text: string): string {
+  if (PLAIN.test(text)) return text.replace(/ {2,}/g, " ");
+  return withUsualSigns(
+    withFewMarks(text)
+      .replaceAll("´", "'")
+      .normalize("NFKC")
+      .replace(UNSEEN, "")
+      .replace(ACCENTED, (letter) => letter.normalize("NFD")),
+  );
+}
+
+function withUsualSigns(text: string): string {
+  const usual = (sign: string) => {
+    const small = sign.toLowerCase();
+    const plain = alike[small] ?? small;
+    return sign === small ? plain : plain.toUpperCase();
+  };
+  return text.replace(ALIKE, usual).replace(DASHES, "-").replace(/\s+/g, " ");
 }
 
 export interface Wanted {
@@ -132,16 +156,21 @@ function occurrences(folded: string, term: string): FoundPlace[] {
  * of which each stays one.
  */
 const PIECE =
-  /[\x21-\x5f\x61-\x7e]+(?![\p{M}\p{Default_Ignorable_Code_Point}])|[\u1100-\u11ff\uffa0-\uffdc]+|.[\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f]*/gsu;
+  /[\x21-\x5f\x61-\x7e\u3041-\u3096\u30a1-\u30fa\u4e00-\u9fff]+(?![\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f])|[\u1100-\u11ff\uffa0-\uffdc]+|.[\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f]*/gsu;
 
-function inOriginal(text: string, places: readonly FoundPlace[]): FoundPlace[] {
+/** The places are those in the folded text, in their order. */
+export function inOriginal(
+  text: string,
+  places: readonly FoundPlace[],
+  fold = foldForSearch,
+): FoundPlace[] {
   const found: FoundPlace[] = [];
   let next = 0;
   let from: number | undefined;
   let at = 0;
   let isAfterBlank = false;
   for (const { 0: piece, index } of text.matchAll(PIECE)) {
-    const folded = foldForSearch(piece);
+    const folded = fold(piece);
     // Blanks that follow each other are one.
     const length = folded.length - Number(isAfterBlank && folded.startsWith(" "));
     if (folded) isAfterBlank = folded.endsWith(" ");
@@ -152,7 +181,9 @@ function inOriginal(text: string, places: readonly FoundPlace[]): FoundPlace[] {
         from = index + (isEven ? Math.max(0, place.from - at) : 0);
       }
       if (place.to > at + length) break;
-      found.push({ from, to: index + (isEven ? place.to - at : piece.length) });
+      const to = index + (isEven ? place.to - at : piece.length);
+      // An "s" is found once in "ß".
+      if (found.at(-1)?.to !== to) found.push({ from, to });
       from = undefined;
       next += 1;
     }

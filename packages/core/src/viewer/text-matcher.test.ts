@@ -61,6 +61,12 @@ test.each([
     '"don\'t" read',
     ["“don’t” re\u00adad 0:0-13"],
   ],
+  ["wide digits are digits", ["計画２０２４", "年度"], "2024年度", ["２０２４年度 0:2-6 1:0-2"]],
+  ["narrow kana have their marks behind them", ["ｻｰﾊﾞｰ"], "サーバ", ["ｻｰﾊﾞ 0:0-4"]],
+  ["kana with marks are letters of their own", ["か"], "が", []],
+  ["headings in capitals", ["MASSNAHMEN SINAV"], "maßnahmen sınav", ["MASSNAHMEN SINAV 0:0-16"]],
+  ["letters that a keyboard lacks", ["Łódź"], "lodz", ["Łódź 0:0-4"]],
+  ["two letters in one are found once", ["Maß"], "s", ["ß 0:2-3"]],
   ["nothing to be seen is nothing to be found", ["a\u200bb"], "\u200b", []],
 ])("%s", (_name, runs, query, matches) => {
   expect(find(runs, query)).toEqual(matches);
@@ -68,6 +74,7 @@ test.each([
 
 test("capital letters count when they are asked to", () => {
   expect(find(["Ab ab"], "ab", true)).toEqual(["ab 0:3-5"]);
+  expect(find(["Łódź łódź"], "Lodz", true)).toEqual(["Łódź 0:0-4"]);
 });
 
 test.each([

@@ -1,8 +1,8 @@
 // Finds a text in the runs of a unit. Runs are pieces of formatting, not of language, so
-// a match may begin in one run and end in another. Blanks of any kind and number match
-// each other, as do straight and curly quotes. Accents count where the reader has typed them.
+// a match may begin in one run and end in another. How something was typed makes no difference;
+// accents count where the reader has typed them.
 
-import { splitAccents } from "./split-accents.ts";
+import { foldForDocuments, inOriginal } from "@orvane/protocol/search-text";
 
 export interface TextRun {
   readonly text: string;
@@ -70,40 +70,22 @@ export function textTest(query: string): (text: string) => boolean {
   const source = queryPattern(query);
   if (source === undefined) return () => false;
   const pattern = new RegExp(source, "iu");
-  return (text) => pattern.test(splitAccents(text).text);
+  return (text) => pattern.test(foldForDocuments(text));
 }
 
-/** Accents, vowel points and the strokes that stretch Arabic words: all may be left out. */
+/** Accents and vowel points may be left out. */
 const ACCENTS =
-  "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u0640\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
-/** Places where words may end, and the like. */
-const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069";
-/** This one is a blank as well. */
-const UNSEEN_BLANK = "\\ufeff";
-/** Programs make curly quotes and long dashes of what is typed. */
-const alike = ["'‘’ʼ‚", '"“”„«»', "-‐‑–—−"] as const;
-const unseen = new RegExp(`[${UNSEEN}${UNSEEN_BLANK}]`, "gu");
-const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)(?=(\\s?))`, "gu");
+  "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
+const letters = new RegExp(`([^])([${ACCENTS}]*)`, "gu");
 const accent = new RegExp(`[${ACCENTS}]`, "u");
 
 /** Nothing for a text in which nothing can be seen. */
 function queryPattern(query: string): string | undefined {
-  const typed = splitAccents(query.replace(unseen, "")).text;
-  if (typed === "") return undefined;
-  const pattern = typed.replace(letters, (_, blanks, letter, accents, blankAfter) => {
-    if (blanks) return "\\s+";
-    const signs = alike.find((signs) => signs.includes(letter));
-    const own = signs
-      ? `[${signs.replace("-", "\\-")}]`
-      : letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
-    // What may be left out never matches what comes next: tried with each share of a long row,
-    // a match would cost the square of its length.
-    const isTyped = accent.test(letter + accents);
-    const leftOut = `${isTyped ? "" : ACCENTS}${UNSEEN}${blankAfter ? "" : UNSEEN_BLANK}`;
-    return `${own}${accents}[${leftOut}]*`;
+  const pattern = foldForDocuments(query).replace(letters, (_, letter, accents) => {
+    const own = letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
+    return own + accents + (accent.test(letter + accents) ? "" : `[${ACCENTS}]*`);
   });
-  // The same holds for a match that is tried from each blank of a long row.
-  return pattern.startsWith("\\s") ? `(?<!\\s)${pattern}` : pattern;
+  return pattern || undefined;
 }
 
 function matchPassage(
@@ -117,10 +99,11 @@ function matchPassage(
 
   let at = 0;
   let runStart = 0;
-  const split = splitAccents(text);
-  for (const { 0: found, index } of split.text.matchAll(pattern)) {
-    const from = split.placeOf(index);
-    const to = split.placeOf(index + found.length - 1) + 1;
+  const found = Array.from(foldForDocuments(text).matchAll(pattern), ({ 0: own, index }) => ({
+    from: index,
+    to: index + own.length,
+  }));
+  for (const { from, to } of inOriginal(text, found, foldForDocuments)) {
     const slices: MatchSlice[] = [];
     for (; at < places.length; at++) {
       const runIndex = places[at]!;
