@@ -110,6 +110,13 @@ test.each([
   expect(pages).toEqual(expected);
 });
 
+test("a row as high as the page begins below its heading, which would follow it to the next", () => {
+  const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
+  const high = row(cell(paragraph("a")), '<w:trHeight w:val="1600"/>');
+  const pages = pagesOf(`${table(heading + high)}${paragraph("end")}${page}`);
+  expect(pages.map(({ roots }) => blockText(roots[0]!.node))).toEqual(["[h;a]", "end"]);
+});
+
 test("a row that asks for more than a page has fills one, behind the text before it", () => {
   const frame = row(cell(paragraph("a")), '<w:trHeight w:val="9000"/>');
   const pages = pagesOf(`${paragraph("p")}${table(frame)}${paragraph("end")}${page}`);

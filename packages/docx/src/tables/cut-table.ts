@@ -74,14 +74,16 @@ function takeRowsBelow(
   const pieces = [...(headers?.pieces ?? [])];
   const headerCount = pieces.length;
   const headersPt = heightOf(pieces);
-  const freshHeightPt = band.freshHeightPt - headersPt;
-  const merges = new MergedCells(table, freshHeightPt, cursor);
+  const merges = new MergedCells(table, band.freshHeightPt - headersPt, cursor);
   let heightPt = band.heightPt - headersPt;
   let at = cursor ?? rowStart(0);
   while (at.rowIndex < (band.endRowIndex ?? rowCount)) {
     const row = table.row(at.rowIndex);
     const mustTake = band.mustTake && pieces.length === headerCount;
     const { bottomRulePt: rulePt } = row;
+    // What goes to the next page stands below the same headings there.
+    const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
+    const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
     const taken = takeRow(row, at, room, merges);
     if (!taken) break;
