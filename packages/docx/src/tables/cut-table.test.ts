@@ -125,6 +125,15 @@ test("a row that asks for more than a page has fills one, behind the text before
   ).toEqual([[["p", 10]], [["[a]", 80]], [["end", 10]]]);
 });
 
+test("a frame as high as the page leaves room for the notes of its text", () => {
+  const text = paragraph("a").replace("</w:p>", '<w:r><w:footnoteReference w:id="1"/></w:r></w:p>');
+  const frame = row(cell(text + paragraph("b")), '<w:trHeight w:val="1600"/>');
+  const footnotes = `<w:footnote w:id="1">${paragraph("note")}</w:footnote>`;
+  const [root] = pagesOf(`${table(frame)}${paragraph("end")}${page}`, { footnotes })[0]!.roots;
+  expect(blockText(root!.node)).toBe("[a1/b]");
+  expect(root!.node.flowBounds.heightPt).toBeGreaterThan(40);
+});
+
 test("the line below the last row of a page ends with the page", () => {
   const lined = ["top", "bottom", "insideH"].map((side) => `<w:${side} w:val="single" w:sz="48"/>`);
   const borders = `<w:tblPr><w:tblBorders>${lined.join("")}</w:tblBorders>`;
