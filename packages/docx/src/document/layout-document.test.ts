@@ -295,9 +295,15 @@ test("the line above notes begins where the lines of its section do", () => {
 });
 
 test("a rule across the text is as long as its lines, or its share of them", () => {
-  const rule = (share: string) =>
-    `<w:r><w:pict><v:rect style="width:0;height:2pt" o:hr="t" ${share}/></w:pict></w:r>`;
-  const rules = [rule(""), rule('o:hrpct="500"')];
+  const rule = (share: string, place = "", content = "") =>
+    `<w:r><w:pict><v:rect style="width:0;height:2pt;${place}" o:hr="t" ${share}>${content}</v:rect></w:pict></w:r>`;
+  const picture = '<v:imagedata r:id="image"/>';
+  const rules = [
+    rule(""),
+    rule('o:hrpct="500"'),
+    rule("", "", picture),
+    rule("", "position:absolute"),
+  ];
   const indented = rules.map((one) => `<w:p><w:pPr><w:ind w:left="400"/></w:pPr>${one}</w:p>`);
   const cell = `<w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr>${indented.join("")}</w:tc>`;
   const table = `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/>
@@ -305,9 +311,9 @@ test("a rule across the text is as long as its lines, or its share of them", () 
     <w:tr>${cell}</w:tr></w:tbl>`;
   const page = `<w:sectPr><w:pgSz w:w="5000" w:h="9000"/><w:pgMar w:left="500" w:right="500"/></w:sectPr>`;
   const widths: number[] = [];
-  const [first] = pagesOf(indented.join("") + table + page);
+  const [first] = pagesOf(indented.join("") + table + page, pictureFiles);
   walkPage(first!, { drawing: ({ flowBounds }) => widths.push(flowBounds?.widthPt ?? 0) });
-  expect(widths).toEqual([180, 90, 80, 40]);
+  expect(widths).toEqual([180, 90, 180, 80, 40, 80, 200, 100]);
 });
 
 test("the line above endnotes that go on reaches over all of their columns", () => {

@@ -58,7 +58,7 @@ export function readVmlAnchor(
         : null,
     },
     extent: size,
-    relativeSize: readRelativeSize(style),
+    relativeSize: readRelativeSize(style, size),
     parentEffectExtent: {
       leftPt: 0,
       topPt: 0,
@@ -122,7 +122,11 @@ function readChoice(
 }
 
 /** Beside the text, "margin" means the strip that the shape stands in. */
-function readRelativeSize(style: StyleText): AnchorAcquisition["relativeSize"] {
+function readRelativeSize(
+  style: StyleText,
+  { lineShare }: DrawingSize,
+): AnchorAcquisition["relativeSize"] {
+  if (lineShare !== undefined) return { width: { relativeFrom: "column", fraction: lineShare } };
   const share = (name: string, axis: string) => {
     const fraction = Number(style.get(`mso-${name}-percent`)) / 1000;
     const stated = style.get(`mso-${name}-relative`) ?? "page";

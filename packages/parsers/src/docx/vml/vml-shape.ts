@@ -41,7 +41,7 @@ export function readVmlShape(
   const data = child(shape, "v:imagedata");
   if (data) {
     const picture = readVmlPicture(data, { ...size, ...turn }, story);
-    return picture.type === "image" ? withFrame(picture, source, story) : picture;
+    return picture.type === "image" ? withFrame(picture, source, size, story) : picture;
   }
   return {
     type: "shape",
@@ -58,8 +58,13 @@ export function readVmlShape(
   };
 }
 
-/** A picture with more about it than itself is a shape that it fills. */
-function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun | ShapeRun {
+/** A picture with more about it than itself is a shape that it fills, and so is a rule. */
+function withFrame(
+  picture: ImageRun,
+  source: VmlSource,
+  { lineShare }: DrawingSize,
+  story: Story,
+): ImageRun | ShapeRun {
   const { findPicture } = story.part.drawing;
   const isSaid = (name: string) => isTrue(vmlAttribute(source, name)) === true;
   const frame: Partial<ShapeRun> = {
@@ -69,7 +74,7 @@ function withFrame(picture: ImageRun, source: VmlSource, story: Story): ImageRun
     ...readVmlSkew(source),
     ...readVmlEdges(source, findPicture),
   };
-  if (Object.keys(frame).length === 0) return picture;
+  if (Object.keys(frame).length === 0 && lineShare === undefined) return picture;
   const { imagePath, mimeType, svgImagePath, srcRect, blipEffects, type: _, ...place } = picture;
   return {
     type: "shape",
