@@ -51,11 +51,15 @@ function buildPptxCommentMargin(
       const { x, y } = commentTarget(thread.root, elements) ?? { x: 0, y: 0 };
       const count = counts.get(`${x} ${y}`) ?? 0;
       counts.set(`${x} ${y}`, count + 1);
-      const aside = count * MARKER_DIAMETER * look.zoom;
+      const radius = (MARKER_DIAMETER / 2) * look.zoom;
+      const at = (x / slideWidth) * clientWidth;
+      const first = Math.max(radius, Math.min(at, clientWidth - radius));
+      // The others go on where there is room for them.
+      const aside = (x < slideWidth / 2 ? 2 : -2) * count * radius;
       return {
         ...thread,
         occurrenceKey: pptxCommentId(unit, comments.indexOf(thread.root)),
-        place: { x: (x / slideWidth) * clientWidth - aside, y: (y / slideHeight) * clientHeight },
+        place: { x: first + aside, y: (y / slideHeight) * clientHeight },
       };
     });
   if (showsMarkers) {

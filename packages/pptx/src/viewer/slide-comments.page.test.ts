@@ -61,15 +61,21 @@ test("comments stand beside what they are about, with their answers", async () =
   expect(corner.getBoundingClientRect().top).toBeCloseTo(top, 0);
 });
 
-test("the marks of comments on one shape stand side by side", async () => {
-  const anchors = [{ type: "drawingElement" as const, elementId: "7" }];
-  const three = ["a", "b", "c"].map((id) => comment(id, { anchors }));
+test.each<[string, Partial<SlideComment>, -1 | 1]>([
+  ["one shape", { anchors: [{ type: "drawingElement", elementId: "7" }] }, -1],
+  ["a whole slide", { x: 0, y: 0 }, 1],
+  ["its far edge", { x: 10 * inch }, -1],
+])("the marks of comments on %s stand side by side", async (_name, place, side) => {
+  const three = ["a", "b", "c"].map((id) => comment(id, place));
   await viewer.load(deckOf([{ elements: [textBox("Here")], comments: three }]));
   const marks = () => [...container.querySelectorAll("[data-ooxml-comment-marker]")];
   await expect.poll(() => marks().map(({ textContent }) => textContent)).toEqual(["1", "2", "3"]);
   const [first, second, third] = marks().map((mark) => mark.getBoundingClientRect());
-  expect(second!.right).toBeLessThanOrEqual(first!.left + 1);
-  expect(third!.right).toBeLessThanOrEqual(second!.left + 1);
+  for (const [one, next] of [
+    [first!, second!],
+    [second!, third!],
+  ] as const)
+    expect(side * (next.left - one.left)).toBeGreaterThanOrEqual(one.width - 1);
 });
 
 test("a comment is picked until the reader turns to something else", async () => {
