@@ -124,6 +124,13 @@ test.each<[string, Partial<ChartModel>]>([
   expect(reds.at(-1)).toBeLessThan(399);
 });
 
+test("no slice throws its shadow on another", () => {
+  const effects = { shadow: { color: "FF0000", alpha: 1, blur: 0, dist: 12_700 * 9, dir: 0 } };
+  const series = [testSeries([1, 1], { color: "0000FF", effects })];
+  const { pixel } = paint({ chartType: "pie", categories: ["a", "b"], varyColors: false, series });
+  expect(pixel(205, 100)).toEqual([0, 0, 255, 255]);
+});
+
 test("a shadow falls behind the chart area, not onto it", () => {
   const shadow = { color: "000000", alpha: 1, blur: 0, dist: 12_700 * 20, dir: 0 };
   const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true })!;

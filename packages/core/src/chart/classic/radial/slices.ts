@@ -10,6 +10,7 @@ import type { ChartPainting } from "../chart-painting.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { paletteColor } from "../styles/series-colors.ts";
+import { castEffects } from "../styles/shape-effects.ts";
 
 export interface Ring {
   readonly cx: number;
@@ -87,15 +88,20 @@ export function paintSlices(
   slices: readonly Slice[],
   whole: Ring,
 ): void {
-  for (const slice of slices) {
-    const { index, start, sweep } = slice;
-    const ring = pulledRing(whole, slice, explosionOf(series, index));
-    const { cx, cy, radius } = ring;
-    const box = squareAround({ x: cx, y: cy }, radius);
-    const trace = () => traceSlice(painting.context, ring, start, start + sweep);
-    const color = sliceColor(painting.chart, index);
-    paintPoint(painting, series, index, color, box, trace);
-  }
+  const paintAll = (paintBody: typeof castEffects) => {
+    for (const slice of slices) {
+      const { index, start, sweep } = slice;
+      const ring = pulledRing(whole, slice, explosionOf(series, index));
+      const { cx, cy, radius } = ring;
+      const box = squareAround({ x: cx, y: cy }, radius);
+      const trace = () => traceSlice(painting.context, ring, start, start + sweep);
+      const color = sliceColor(painting.chart, index);
+      paintPoint(painting, series, index, color, box, trace, paintBody);
+    }
+  };
+  // No shadow falls on another slice.
+  paintAll(castEffects);
+  paintAll((_context, _effects, _scale, paint) => paint());
 }
 
 export function sliceColor({ varyColors }: ChartModel, index: number): string {

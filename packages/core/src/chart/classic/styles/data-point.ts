@@ -10,7 +10,10 @@ import { applyLineStyle } from "./line-style.ts";
 import { pointFill } from "./series-colors.ts";
 import { paintWithEffects } from "./shape-effects.ts";
 
-/** `color` is what the point has when nobody gave it or its series one. */
+/**
+ * `color` is what the point has when nobody gave it or its series one. `paintBody` may leave out its
+ * effects, or paint them alone.
+ */
 export function paintPoint(
   painting: ChartPainting,
   series: ChartSeries,
@@ -18,12 +21,13 @@ export function paintPoint(
   color: string,
   box: Rect,
   trace: () => void,
+  paintBody = paintWithEffects,
 ): void {
   if (series.sourceHidden?.[index]) return;
   const { context, chart, scale, rotation } = painting;
   const override = pointOverride(series.dataPointOverrides, index);
   const line = resolveDataPointLineStyle(chart, series, override, index, color);
-  paintWithEffects(context, override?.effects ?? series.effects, scale, () => {
+  paintBody(context, override?.effects ?? series.effects, scale, () => {
     fillArea(painting, pointFill(series, index, color), box, trace);
     // A border is there only when someone asked for it.
     if (line.semanticFallback) return;

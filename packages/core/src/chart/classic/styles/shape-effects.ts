@@ -21,7 +21,13 @@ export function styleEffects(
 }
 
 /** `paint` runs once for every effect, and last for the thing itself. */
-export function paintWithEffects(
+export const paintWithEffects: typeof castEffects = (context, effects, scale, paint) => {
+  castEffects(context, effects, scale, paint);
+  paint();
+};
+
+/** Nothing is seen yet of the thing itself. */
+export function castEffects(
   context: Context2d,
   effects: ShapeEffects | undefined,
   scale: number,
@@ -29,30 +35,28 @@ export function paintWithEffects(
 ): void {
   const { shadow, glow } = effects ?? {};
   const transform = shadow || glow ? currentTransform(context) : undefined;
-  if (transform) {
-    const pixelsPerUnit = Math.sqrt(Math.abs(determinant(transform)));
-    const pixels = (emu: number) => emuToUnits(emu, scale) * pixelsPerUnit;
-    const cast = (color: string, blur: number, x: number, y: number) => {
-      context.save();
-      context.setTransform(multiply(translation(-OUT_OF_SIGHT, 0), transform));
-      context.shadowColor = color;
-      context.shadowBlur = blur;
-      context.shadowOffsetX = OUT_OF_SIGHT + x;
-      context.shadowOffsetY = y;
-      paint();
-      context.restore();
-    };
-    if (glow) cast(colorToCss(glow.color, glow.alpha), pixels(glow.radius), 0, 0);
-    if (shadow) {
-      const angle = radians(shadow.dir);
-      const distance = pixels(shadow.dist);
-      cast(
-        colorToCss(shadow.color, shadow.alpha),
-        pixels(shadow.blur),
-        distance * Math.cos(angle),
-        distance * Math.sin(angle),
-      );
-    }
+  if (!transform) return;
+  const pixelsPerUnit = Math.sqrt(Math.abs(determinant(transform)));
+  const pixels = (emu: number) => emuToUnits(emu, scale) * pixelsPerUnit;
+  const cast = (color: string, blur: number, x: number, y: number) => {
+    context.save();
+    context.setTransform(multiply(translation(-OUT_OF_SIGHT, 0), transform));
+    context.shadowColor = color;
+    context.shadowBlur = blur;
+    context.shadowOffsetX = OUT_OF_SIGHT + x;
+    context.shadowOffsetY = y;
+    paint();
+    context.restore();
+  };
+  if (glow) cast(colorToCss(glow.color, glow.alpha), pixels(glow.radius), 0, 0);
+  if (shadow) {
+    const angle = radians(shadow.dir);
+    const distance = pixels(shadow.dist);
+    cast(
+      colorToCss(shadow.color, shadow.alpha),
+      pixels(shadow.blur),
+      distance * Math.cos(angle),
+      distance * Math.sin(angle),
+    );
   }
-  paint();
 }
