@@ -8,6 +8,7 @@ import { inFullCells } from "@orvane/core/text/full-cells";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
+import { verticalShiftOf } from "@orvane/core/text/unicode/vertical-forms";
 import type { PlacedText } from "./line-placement.ts";
 
 export type DrawMode = "fill" | "stroke";
@@ -55,9 +56,6 @@ function drawText(context: Context2d, text: string, x: number, y: number, mode: 
 
 /** The middle of an ideograph above its baseline, per em. */
 const IDEOGRAPH_MIDDLE = 0.38;
-/** These stand in the other corner of their cell in vertical text. */
-const cornerMarks = new Set("、。，．");
-const CORNER_SHIFT = 0.6;
 
 export const uprightLetters: LetterDrawing = {
   draw: drawUprightText,
@@ -94,11 +92,11 @@ function drawUprightText(
     }
     flush();
     const width = context.measureText(cluster).width;
-    const corner = cornerMarks.has(cluster) ? CORNER_SHIFT * size : 0;
+    const shift = verticalShiftOf(cluster) * size;
     context.save();
     context.translate(pen + width / 2, baseline - middle);
     context.rotate(-Math.PI / 2);
-    drawText(context, cluster, corner - width / 2, middle - corner, mode);
+    drawText(context, cluster, shift - width / 2, middle - shift, mode);
     context.restore();
     pen += width + letterSpacing;
   }

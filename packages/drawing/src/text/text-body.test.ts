@@ -34,6 +34,17 @@ test("Mongolian text has its first line on the left, other text that runs down o
   ]);
 });
 
+test.each<[TextBody["vert"], string, number]>([
+  ["eaVert", "、", 6],
+  ["eaVert", "ゃ", 1.2],
+  ["wordArtVert", "ゃ", 1.2],
+  // It has a form of its own, which is a whole em wide.
+  ["wordArtVert", "、", -2.5],
+])("in text of the mode %s, %s stands further to the right", (vert, text, aside) => {
+  const [usual, own] = paint(textBody([paragraph(`や${text}`)], { vert }));
+  expect(Number(own![1]) - Number(usual![1])).toBeCloseTo(aside);
+});
+
 test("letters of one spacing stand as far apart between runs as within them", () => {
   const runs = ["ab", "cd", "ef"].map((text) => textRun(text, { letterSpacing: 2 }));
   const [, second, third] = paint(textBody([paragraph("", { runs: [...runs, textRun("g")] })]));

@@ -8,6 +8,7 @@ import { radians } from "@orvane/core/radians";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { drawStackedGlyph } from "@orvane/core/text/body/stacked-glyphs";
+import { verticalShiftOf } from "@orvane/core/text/unicode/vertical-forms";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CellArea } from "../sheet/cell-areas.ts";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
@@ -348,15 +349,16 @@ function drawStackedLetter(
 ): void {
   const { font, color, kind } = letter;
   const width = widthOf(context, [letter]);
+  const size = font.size * PIXELS_PER_POINT;
   if (kind === "upright") {
-    const baseline = top + cell * stackedBox.ascent;
-    drawPieces(context, [letter], axisX - width / 2, baseline, false);
+    const shift = verticalShiftOf(letter.text) * size;
+    const baseline = top + cell * stackedBox.ascent - shift;
+    drawPieces(context, [letter], axisX - width / 2 + shift, baseline, false);
     return;
   }
   const ink = context.fillStyle;
   context.fillStyle = color ? `#${color}` : ink;
   setFont(context, font);
-  const size = font.size * PIXELS_PER_POINT;
   const place = { axisX, top: top + (cell - width) / 2, cell, box: stackedBox, size };
   drawStackedGlyph(context, letter, place, (x, y) => drawLinesAlong(context, font, x, y, width));
   context.fillStyle = ink;

@@ -3,7 +3,7 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { graphemeClusterOffsets } from "../grapheme-clusters.ts";
-import { verticalFormOf } from "../unicode/vertical-forms.ts";
+import { verticalFormOf, verticalShiftOf } from "../unicode/vertical-forms.ts";
 import type { LineBox } from "./body-geometry.ts";
 import { metricProfileForFace } from "./profile-line-metrics.ts";
 
@@ -112,7 +112,8 @@ export function drawStackedGlyph(
     const baseline = uprightBaseline(top, cell, box, size);
     const x = axisX - context.measureText(text).width / 2;
     beforeDraw?.(x, baseline);
-    context.fillText(text, x, baseline);
+    const shift = verticalShiftOf(text) * size;
+    context.fillText(text, x + shift, baseline - shift);
     return;
   }
   const form = kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
@@ -145,8 +146,9 @@ function drawVerticalFormGlyph(
   size: number,
   beforeDraw?: BeforeDraw,
 ): void {
-  const x = axisX - ((box.ascent + box.descent) * size) / 2;
-  const y = top + box.ascent * size;
+  // It fills a square, however far apart the face keeps its lines.
+  const x = axisX - size / 2;
+  const y = top + ((1 + box.ascent - box.descent) * size) / 2;
   beforeDraw?.(x, y);
   context.fillText(text, x, y);
 }

@@ -13,3 +13,15 @@ export function verticalFormOf(codePoint: number): number | undefined {
   );
   return forms.get(codePoint);
 }
+
+const cornerMarks = /^[、。，．]/u;
+const smallKana = /^[ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶㇰ-ㇿ]/u;
+
+/**
+ * How far a character stands to the right and above its usual place where text runs down, in ems.
+ * Fonts have a second glyph for it, which has to be fetched first; it differs by little.
+ */
+export function verticalShiftOf(text: string): number {
+  if (cornerMarks.test(text)) return 0.6;
+  return smallKana.test(text) ? 0.12 : 0;
+}
