@@ -4,26 +4,20 @@ import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
-import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
-import type { Answering } from "./answering.ts";
 import type { ApprovalRecords } from "./approval-cards.ts";
 import {
-  type ApprovalRow,
   askingOf,
   type FoundApproval,
   findApproval,
   hasChanged,
   isElsewhere,
-  type Kept,
   noteStatus,
 } from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { keepGrant } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
-import { type GoOnNeeds, refusalTaken, refusedUse, speakOn, thinkOn } from "./late-answers.ts";
-import { inWords } from "./minds/tool-uses.ts";
-import { thinks } from "./minds/who-thinks.ts";
+import { endLate, type GoOnNeeds, goOn, refused } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 import type { TeammateTools } from "./tools.ts";
 
@@ -106,60 +100,28 @@ function answer<Kind extends keyof ApprovalRecords>(
   const { core, store } = call;
   const done = isApproved ? carryOutAtOnce(call, row, kept, changes) : undefined;
   if (done) {
-    speakOn(core, row, kept, done.reply, changes);
+    goOn(core, row, kept, { reply: done.reply }, changes);
     return noteStatus(store, row, { ...kept, shown: done.shown }, done.status, changes);
   }
+  const status = isApproved ? "running" : "rejected";
   if (core.questions.isAwaited(row.id))
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
-  else takeUpDecision(core, row, kept, isApproved, changes);
-  const decided = { ...kept, decidedAt: Date.now() };
-  return noteStatus(store, row, decided, isApproved ? "running" : "rejected", changes);
-}
-
-/** Nobody waits for it any more. */
-function takeUpDecision(
-  core: CoreWith<DecisionNeeds>,
-  row: ApprovalRow,
-  kept: Kept,
-  isAllowed: boolean,
-  changes: Changes,
-): void {
-  const { wish } = kept;
-  const { agent, ownerId } = askingOf(core.store, row);
-  const isOurs = wish.kind !== "computer" || wish.isScripted;
-  if (isOurs && isAllowed) {
+  else if (isApproved && kept.wish.kind !== "computer")
     changes.afterwards(() => void core.tools.carryOutLate(row.id));
-    return;
-  }
-  // The program doesn't start without its settings: it couldn't go on, and would ask again.
-  const isStart = wish.kind === "computer" && wish.tool === "settings";
-  const isAsked = wish.kind !== "request" && wish.kind !== "marketplace";
-  if (!isAsked || (isStart && !isAllowed) || (isOurs && !thinks(core, agent))) {
-    const uses = isAsked ? [refusedUse(wish, "no")] : [];
-    speakOn(core, row, kept, { ...refusalTaken(core, ownerId), uses }, changes, kept.runId);
-    return;
-  }
-  const asked = inWords(wish);
-  const text = isStart
-    ? "You were cut off before you could begin. Go on with what you were asked for."
-    : isAllowed
-      ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
-      : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
-  const known = isAllowed
-    ? wish.kind === "computer" && { allowed: wish, approvalId: row.id }
-    : { uses: [refusedUse(wish, "no")] };
-  thinkOn(core, row, kept, { text, ...known }, changes);
+  else
+    endLate(core, row, kept, { status, answer: isApproved ? undefined : refused("no") }, changes);
+  return noteStatus(store, row, { ...kept, decidedAt: Date.now() }, status, changes);
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */
 export function cancelRequest(
-  call: Call<{ teammates: Answering }>,
+  call: Call<GoOnNeeds>,
   id: string,
   changes: Changes,
 ): ConnectorRequest {
   const { row, kept, record } = findApproval(call, "request", id);
   if (record.status !== "requested" && record.status !== "pending")
     fail("conflict", "connector_request_done", "This request has been answered already");
-  speakOn(call.core, row, kept, refusalTaken(call.core, call.account.id), changes);
+  endLate(call.core, row, kept, { status: "rejected" }, changes);
   return noteStatus(call.store, row, kept, "cancelled", changes);
 }

@@ -144,7 +144,7 @@ describe.each([
     await core.until(() => approvals().at(-1)?.status === "done" && isIdle());
     await say("@Milo did it go through?", { text: "Yes." });
     await core.until(isIdle);
-    expect(told().at(-1)).toBe("What came of it is told below.");
+    expect(told().at(-1)).toMatch(isSent);
     expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
   });
 

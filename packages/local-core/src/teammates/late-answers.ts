@@ -1,83 +1,106 @@
-// An answer that nobody waits for any more: the program has ended, or the application was
-// started anew. What we do ourselves is done then, and the teammate tells of it. Programs and
-// models take it up anew, and go on from there.
+// A question that nobody waits for any more: its program has ended, or the application was started anew.
+// What we do ourselves is done then. However it ends, people read here what came of it, and programs and
+// models go on from there.
 
-import type { ModelServers, ToolUse } from "@orvane/model-servers";
+import type { ModelServers } from "@orvane/model-servers";
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
-import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { AgentRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
-import { type Outcome, refusalFor } from "./approval.ts";
+import { refusalFor } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
 import type { TaskNote } from "./minds/mind.ts";
-import { FAILED, inWords, useFor } from "./minds/tool-uses.ts";
+import { FAILED, inWords, kept as keptUse, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import type { Verdict } from "./open-questions.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
-import type { AskedWish, BeyondWish, ToolWish } from "./wish.ts";
-
-export const refusalTaken = (core: CoreBase, personId: string): Reply => ({
-  text: say(personLocale(core, personId), "done.refused"),
-});
-
-/** How the teammate remembers what it asked for in vain. */
-export const refusedUse = (wish: AskedWish, answer: Verdict): ToolUse => ({
-  ...useFor(wish),
-  answer: FAILED + refusalFor(answer),
-});
+import type { AskedWish } from "./wish.ts";
 
 export interface GoOnNeeds {
   readonly teammates: Answering;
   readonly models: ModelServers;
 }
 
-/** What was asked for is done or has failed, and the teammate has told of it. */
-export function goOnAfterDeed(
-  core: CoreWith<GoOnNeeds>,
-  row: ApprovalRow,
-  kept: Kept<ToolWish | BeyondWish>,
-  outcome: Outcome,
-  changes: Changes,
-): void {
-  if (!thinks(core, askingOf(core.store, row).agent)) return;
-  const text = `You were cut off while you waited for a yes. It has come, ${came[outcome]}: ${inWords(kept.wish)}\n\nDon't do that again. Go on with what you were asked for.`;
-  thinkOn(core, row, kept, { text }, changes);
-}
+const isOver = "Don't do that again. Go on with what you were asked for.";
 
-const came: Readonly<Record<Outcome, string>> = {
-  done: "and this is done",
-  failed: "but this failed",
-  stopped: "and this may have been done",
+/** What whoever thinks hears of it, and does next. Nobody goes on with what has lapsed. */
+const orders: { readonly [Status in ApprovalStatus]?: readonly [came: string, next: string] } = {
+  running: ["It has come, for this", "Do that, and go on with what you were asked for."],
+  done: ["It has come, and this is done", isOver],
+  failed: ["It has come, but this failed", isOver],
+  stopped: ["It has come, and this may have been done", isOver],
+  rejected: ["The person said no to this", "Go on without it, or say what else could be done."],
 };
 
-/** Whoever thinks goes on where it asked. */
-export function thinkOn(
-  core: CoreWith<{ teammates: Answering }>,
-  row: ApprovalRow,
-  { streamId, personId, runId }: Kept,
-  wanted: TaskNote,
-  changes: Changes,
-): void {
-  const { conversation, agent } = askingOf(core.store, row);
-  // A run that has ended since begins no more, and what was allowed is done all the same.
-  const isOpen = runId !== undefined && isOpenRun(core.store, runId);
-  const note = { ...wanted, personId, question: row.question, ...(isOpen && { runId }) };
-  core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
+interface Ending {
+  readonly status: ApprovalStatus;
+  /** What the teammate remembers of it, once it has ended. */
+  readonly answer?: string | undefined;
+  /** What people read. Without it, whoever thinks finds the words. */
+  readonly reply?: Reply;
 }
 
-/** The teammate goes on where it asked. `runId`: the run of a scheduled job that ends with this. */
-export function speakOn(
+export const refused = (why: Verdict): string => FAILED + refusalFor(why);
+
+export function endLate(
+  core: CoreWith<GoOnNeeds>,
+  row: ApprovalRow,
+  kept: Kept,
+  { status, answer, reply }: Ending,
+  changes: Changes,
+): void {
+  const { wish, runId } = kept;
+  const { agent, ownerId } = askingOf(core.store, row);
+  const locale = personLocale(core, ownerId);
+  const asked = wish.kind === "request" || wish.kind === "marketplace" ? undefined : wish;
+  const uses = asked && answer !== undefined ? [keptUse({ ...useFor(asked), answer })] : [];
+  const order = asked && !reply?.wish && orderFor(core, agent, asked, status, uses[0]?.answer);
+  const said = reply ?? (order ? undefined : { text: say(locale, "done.refused") });
+  if (said) goOn(core, row, kept, { reply: { ...said, uses }, ...(!order && { runId }) }, changes);
+  if (!order) return;
+  const isAllowed = status === "running" && wish.kind === "computer";
+  const known = isAllowed ? { allowed: wish, approvalId: row.id } : !said && { uses };
+  goOn(core, row, kept, { text: order, runId, ...known }, changes);
+}
+
+function orderFor(
+  core: CoreWith<GoOnNeeds>,
+  agent: AgentRow,
+  wish: AskedWish,
+  status: ApprovalStatus,
+  answer: string | undefined,
+): string | undefined {
+  // The program doesn't start without its settings: it couldn't go on, and would ask again.
+  if (wish.kind === "computer" && wish.tool === "settings")
+    return status === "running"
+      ? "You were cut off before you could begin. Go on with what you were asked for."
+      : undefined;
+  const [came, next] = orders[status] ?? [];
+  if (!came || (status !== "running" && !thinks(core, agent))) return undefined;
+  return `You were cut off while you waited for a yes. ${came}: ${inWords(wish, answer)}\n\n${next}`;
+}
+
+/**
+ * The teammate goes on where it asked, with this reply or by thinking. `runId`: the run of a scheduled job
+ * that ends with this.
+ */
+export function goOn(
   core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId, personId }: Kept,
-  reply: Reply,
+  { reply, runId, ...known }: Partial<TaskNote> & { readonly reply?: Reply },
   changes: Changes,
-  runId?: number,
 ): void {
   const { conversation, agent, ownerId } = askingOf(core.store, row);
   const place = placeIn(conversation, streamId);
-  const about = { answersId: null, note: { text: "", personId, runId, question: row.question } };
-  core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
+  // A run that has ended since begins no more, and what was allowed is done all the same.
+  const run = runId !== undefined && isOpenRun(core.store, runId) && { runId };
+  const note = { text: "", ...known, personId, question: row.question, ...run };
+  const about = { answersId: null, note };
+  if (reply) core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
+  else core.teammates.think(place, agent, about, changes);
 }

@@ -1,27 +1,23 @@
 // What becomes of a teammate's request once the person has been to the browser.
 
 import type { Account, Connectors } from "@orvane/connectors";
-import type { ModelServers } from "@orvane/model-servers";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
-import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
 import { openAccountTo, placeOfAccount } from "./grants.ts";
-import { speakOn, thinkOn } from "./late-answers.ts";
+import { type GoOnNeeds, goOn } from "./late-answers.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools, wishFor } from "./offered-tools.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import type { RequestWish } from "./wish.ts";
 
-export interface RequestNeeds {
+export interface RequestNeeds extends GoOnNeeds {
   readonly connectors: Connectors;
-  readonly teammates: Answering;
-  readonly models: ModelServers;
 }
 
 export function failRequest(core: CoreBase, id: string, reason: string, changes: Changes): void {
@@ -95,11 +91,11 @@ function tell(
   const isMeant = !kept.wish.next && asking.conversation.kind !== "group";
   if (isMeant && thinks(core, asking.agent)) {
     const text = `(The person has connected ${account.title}, as you proposed: you have its tools. Go on with what they asked for.)`;
-    thinkOn(core, row, kept, { text }, changes);
-  } else speakOn(core, row, kept, goOn(core, kept.wish, account, asking), changes);
+    goOn(core, row, kept, { text }, changes);
+  } else goOn(core, row, kept, { reply: replyFor(core, kept.wish, account, asking) }, changes);
 }
 
-function goOn(
+function replyFor(
   core: CoreWith<RequestNeeds>,
   { next }: RequestWish,
   account: Account,

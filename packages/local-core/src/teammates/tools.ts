@@ -27,9 +27,9 @@ import { askerOf } from "./asker.ts";
 import { type BeyondNeeds, goBeyond } from "./beyond.ts";
 import { questionOf } from "./deeds.ts";
 import { filesAbove } from "./errands.ts";
-import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, goOn } from "./late-answers.ts";
 import type { Task } from "./minds/mind.ts";
-import { useFor } from "./minds/tool-uses.ts";
+import { FAILED, MAYBE_DONE, useFor } from "./minds/tool-uses.ts";
 import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
@@ -125,58 +125,43 @@ export class TeammateTools {
     );
   }
 
-  /** Nobody waited any more for the yes that came: the teammate tells what came of it. */
+  /** Nobody waited any more for the yes that came. */
   async carryOutLate(approvalId: string): Promise<void> {
     const core = this.#core;
     const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", approvalId);
     if (!row) return;
     const kept = JSON.parse(row.record) as Kept<ToolWish | BeyondWish>;
     const { wish } = kept;
-    if (wish.kind !== "connector") {
-      this.#settle(row, kept, this.#goBeyondLate(row, wish));
-      return;
-    }
-    const called = await this.run(wish);
-    if (!core.isClosed) this.#settle(row, kept, called);
+    const called = wish.kind === "connector" ? await this.run(wish) : this.#goBeyond(row, wish);
+    if (core.isClosed) return;
+    const { outcome: status, answer, reply } = called;
+    const told = answer.text || "Done.";
+    core.attempt(() =>
+      core.change((changes) => {
+        // The conversation may be gone by now, and its questions with it.
+        if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
+        noteStatus(core.store, row, kept, status, changes);
+        const came = { status, reply, answer: status === "failed" ? FAILED + told : told };
+        endLate(core, row, kept, came, changes);
+      }),
+    );
   }
 
-  #goBeyondLate(row: ApprovalRow, wish: BeyondWish): Pick<Called, "outcome" | "reply"> {
+  #goBeyond(row: ApprovalRow, wish: BeyondWish) {
     const core = this.#core;
     const locale = personLocale(core, row.account_id);
     const title = titleOf(wish);
     try {
       const made = filesAbove(core.store, row.conversation_id, row.id);
       const deed = goBeyond(core, askingOf(core.store, row), wish, made);
-      const { outcome, notices: blocks = [] } = deed;
-      const text = deed.text || (blocks.length > 0 ? "" : say(locale, "used.beyond", { title }));
-      return { outcome, reply: { text, blocks } };
+      const { outcome, notices: blocks = [], text: reason = "" } = deed;
+      const text = reason || (blocks.length > 0 ? "" : say(locale, "used.beyond", { title }));
+      return { outcome, answer: { text: reason }, reply: { text, blocks } };
     } catch (error) {
       const reason = (error as Error).message;
       const text = say(locale, "used.beyond_failed", { title, reason });
-      return { outcome: "failed", reply: { text } };
+      return { outcome: "failed" as const, answer: { text: reason }, reply: { text } };
     }
-  }
-
-  #settle(
-    row: ApprovalRow,
-    kept: Kept<ToolWish | BeyondWish>,
-    { outcome, reply }: Pick<Called, "outcome" | "reply">,
-    isOutcomeKnown = true,
-  ): void {
-    const core = this.#core;
-    core.attempt(() =>
-      core.change((changes) => {
-        // The conversation may be gone by now, and its questions with it.
-        if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
-        noteStatus(core.store, row, kept, outcome, changes);
-        // An answer that was cut off tells by itself what ran then.
-        const answer = reply.text === "" ? "Done." : "What came of it is told below.";
-        const uses = isOutcomeKnown ? [{ ...useFor(kept.wish), answer }] : [];
-        speakOn(core, row, kept, { ...reply, uses }, changes);
-        // Whoever is asked for more goes on after that.
-        if (isOutcomeKnown && !reply.wish) goOnAfterDeed(core, row, kept, outcome, changes);
-      }),
-    );
   }
 
   #explain(wish: ToolWish, error: Error): Called {
@@ -226,14 +211,13 @@ export class TeammateTools {
       const isTold = turns
         .in(row.conversation_id)
         .some(({ agent, reply }) => agent.id === row.agent_id && reply?.error === "maybe_done");
-      if (isTold) {
-        endApproval(this.#core, row.id, "stopped");
-        continue;
-      }
+      endApproval(this.#core, row.id, "stopped");
+      if (isTold) continue;
       const title = kept.wish.kind === "connector" ? kept.wish.title : titleOf(kept.wish);
-      const locale = personLocale(this.#core, row.account_id);
-      const text = say(locale, "used.cut_off", { title });
-      this.#settle(row, kept, { outcome: "stopped", reply: { text } }, false);
+      const text = say(personLocale(this.#core, row.account_id), "used.cut_off", { title });
+      const uses = [{ ...useFor(kept.wish), answer: MAYBE_DONE }];
+      const reply = { text, uses };
+      this.#core.change((changes) => goOn(this.#core, row, kept, { reply }, changes));
     }
   }
 }

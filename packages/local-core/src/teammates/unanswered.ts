@@ -6,7 +6,6 @@ import type { Changes } from "../changes.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
-import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
 import {
   type ApprovalRow,
@@ -15,15 +14,14 @@ import {
   type Kept,
   noteStatus,
 } from "./approvals.ts";
-import { refusedUse, speakOn } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, refused } from "./late-answers.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 
-export interface UnansweredNeeds {
+export interface UnansweredNeeds extends GoOnNeeds {
   readonly questions: OpenQuestions;
   readonly tasks: { ended(runId: number, error: string, changes: Changes): void };
-  readonly teammates: Answering;
 }
 
 /** The code of a turn that ended so. Pages have words for it, and offer to try again. */
@@ -46,16 +44,15 @@ export function endUnanswered(
   }
   // Nobody promised anything with a card that only proposes somebody.
   if (wish.kind === "request" || wish.kind === "marketplace") return;
-  const uses = [refusedUse(wish, why)];
   const locale = personLocale(core, row.account_id);
   const title = titleOfAsked(wish, locale);
   const isGroup = conversationById(core.store, row.conversation_id).kind === "group";
   // Others in a group never saw the question. What it was about on somebody's computer stays there.
-  const said: Reply =
+  const reply: Reply =
     isGroup && wish.kind !== "computer"
       ? { text: say(locale, "done.unanswered", { title: quotedTitle(title) }) }
       : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED, question };
-  speakOn(core, row, kept, { ...said, uses }, changes);
+  endLate(core, row, kept, { status: "expired", answer: refused(why), reply }, changes);
 }
 
 /** Those that somebody still waits for have a clock of their own. */

@@ -115,9 +115,9 @@ export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
   }
 }
 
-export function inWords(wish: AskedWish): string {
+export function inWords(wish: AskedWish, answer: string | undefined): string {
   const { name, input } = useFor(wish);
-  return JSON.stringify({ tool: name, ...input });
+  return JSON.stringify({ tool: name, ...input, answer });
 }
 
 /** Enough to know it by. A file that was to be written may be long. */
