@@ -145,6 +145,9 @@ describe.each([
     await say("@Milo did it go through?", { text: "Yes." });
     await core.until(isIdle);
     expect(told().at(-1)).toMatch(isSent);
+    // Raw data is left to whoever can tell what it means.
+    expect(written().join()).toContain("Done: `Send invoice: Test, Ann`");
+    expect(written().join()).not.toContain("4711");
     expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
   });
 

@@ -18,6 +18,7 @@ import { thinks } from "./minds/who-thinks.ts";
 import type { Verdict } from "./open-questions.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
+import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 import type { AskedWish } from "./wish.ts";
 
 export interface GoOnNeeds {
@@ -59,7 +60,12 @@ export function endLate(
   const asked = wish.kind === "request" || wish.kind === "marketplace" ? undefined : wish;
   const uses = asked && answer !== undefined ? [keptUse({ ...useFor(asked), answer })] : [];
   const order = asked && !reply?.wish && orderFor(core, agent, asked, status, uses[0]?.answer);
-  const said = reply ?? (order ? undefined : { text: say(locale, "done.refused") });
+  let said = reply ?? (order ? undefined : { text: say(locale, "done.refused") });
+  // Raw data is for whoever can tell what it means.
+  if (order && reply?.quoted) {
+    const text = say(locale, "used.beyond", { title: quotedTitle(titleOfAsked(asked, locale)) });
+    said = status === "done" ? { ...reply, quoted: undefined, text } : undefined;
+  }
   if (said) goOn(core, row, kept, { reply: { ...said, uses }, ...(!order && { runId }) }, changes);
   if (!order) return;
   const isAllowed = status === "running" && wish.kind === "computer";
