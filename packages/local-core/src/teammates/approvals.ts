@@ -69,6 +69,8 @@ export interface Kept<Asked extends Wish = Wish> {
   /** When the person was last sent to the browser. */
   readonly openedAt?: number;
   readonly decidedAt?: number;
+  /** Its person wrote something while it was open. Nobody waits for a yes or no. */
+  readonly isAnswered?: boolean;
 }
 
 /** What is asked about somebody's account is asked of them. */

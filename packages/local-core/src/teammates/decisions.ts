@@ -17,7 +17,7 @@ import {
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { keepGrant } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
-import { endLate, type GoOnNeeds, goOn, refused } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, goOn, isAskedAnew, refused } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 import type { TeammateTools } from "./tools.ts";
 
@@ -108,7 +108,7 @@ function answer<Kind extends keyof ApprovalRecords>(
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
   else if (isApproved && kept.wish.kind !== "computer")
     changes.afterwards(() => void core.tools.carryOutLate(row.id));
-  else
+  else if (isApproved || !isAskedAnew(core, row))
     endLate(core, row, kept, { status, answer: isApproved ? undefined : refused("no") }, changes);
   return noteStatus(store, row, { ...kept, decidedAt: Date.now() }, status, changes);
 }

@@ -173,6 +173,34 @@ describe.each([
   });
 });
 
+const lapse = () => {
+  core.core.store.run("UPDATE approvals SET created_at = created_at - 8 * 86400000");
+  return restart();
+};
+test.each([
+  ["while it is open", async () => undefined, "expired", lapse],
+  ["after a restart", () => restart(), "expired", lapse],
+  ["after a restart, and put away,", () => restart(), "rejected", () => reject()],
+])("a card that is answered in words %s never comes back", async (_when, next, status, end) => {
+  const charge = (total: number): TestAnswer => ({
+    tools: [{ name: "local_send_invoice", input: { to: "Ann", total } }],
+  });
+  await say("Charge Ann", charge(300));
+  await core.until(() => approvals().length === 1);
+  await next();
+  const answers = [charge(400), { text: "Sent." }];
+  const isLeft = approvals()[0]?.status === "pending" && core.core.turns.all.length > 0;
+  await say("No, make it 400", ...(isLeft ? [{ text: "All right." }] : []), ...answers);
+  await core.until(() => approvals().length === 2);
+  await allow();
+  await core.until(isIdle);
+  const before = written();
+  await end();
+  await core.until(isIdle);
+  expect(approvals()).toMatchObject([{ status }, { status: "done" }]);
+  expect(written()).toEqual(before);
+});
+
 test.each([
   ["once", undefined],
   ["always", "tool"],

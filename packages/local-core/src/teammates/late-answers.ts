@@ -6,7 +6,7 @@ import type { ModelServers } from "@orvane/model-servers";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
@@ -44,6 +44,21 @@ interface Ending {
   /** What people read. Without it, whoever thinks finds the words. */
   readonly reply?: Reply;
 }
+
+/**
+ * Whether the teammate has asked for the same since, or for much the same, as after "No, make it 400".
+ * What came of that is what counts.
+ */
+export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =>
+  store.has(
+    `SELECT 1 FROM approvals a JOIN approvals o USING (conversation_id, agent_id, account_id)
+     WHERE a.id = ? AND o.rowid > a.rowid AND (o.print = a.print
+       OR o.record ->> '$.wish.accountId' = a.record ->> '$.wish.accountId'
+         AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool' AND EXISTS (
+           SELECT 1 FROM json_each(o.record, '$.wish.input')
+           JOIN json_each(a.record, '$.wish.input') USING (key, value)))`,
+    id,
+  );
 
 export const refused = (why: Verdict): string => FAILED + refusalFor(why);
 

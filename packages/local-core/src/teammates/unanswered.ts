@@ -14,14 +14,14 @@ import {
   type Kept,
   noteStatus,
 } from "./approvals.ts";
-import { endLate, type GoOnNeeds, refused } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, isAskedAnew, refused } from "./late-answers.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 
 export interface UnansweredNeeds extends GoOnNeeds {
   readonly questions: OpenQuestions;
-  readonly tasks: { ended(runId: number, error: string, changes: Changes): void };
+  readonly tasks: { ended(runId: number, error: string | undefined, changes: Changes): void };
 }
 
 /** The code of a turn that ended so. Pages have words for it, and offer to try again. */
@@ -37,13 +37,14 @@ export function endUnanswered(
   const { wish, runId } = kept;
   const { question } = row;
   noteStatus(core.store, row, kept, "expired", changes);
-  if (runId !== undefined) core.tasks.ended(runId, UNANSWERED, changes);
+  const isSettled = kept.isAnswered || isAskedAnew(core, row);
+  if (runId !== undefined) core.tasks.ended(runId, isSettled ? undefined : UNANSWERED, changes);
   if (core.questions.isAwaited(row.id)) {
     changes.afterwards(() => core.questions.tell(row.id, why));
     return;
   }
   // Nobody promised anything with a card that only proposes somebody.
-  if (wish.kind === "request" || wish.kind === "marketplace") return;
+  if (isSettled || wish.kind === "request" || wish.kind === "marketplace") return;
   const locale = personLocale(core, row.account_id);
   const title = titleOfAsked(wish, locale);
   const isGroup = conversationById(core.store, row.conversation_id).kind === "group";
