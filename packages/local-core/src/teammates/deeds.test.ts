@@ -173,6 +173,27 @@ describe.each([
   });
 });
 
+test("the next answer knows of a yes that has just come", async () => {
+  await say("Charge Ann", invoice);
+  await core.until(() => approvals().length === 1);
+  await restart();
+  await core.until(isIdle);
+  let end = () => {};
+  const held = (response: ServerResponse) => {
+    end = () => server.say(response, { text: "You are welcome." });
+  };
+  await say("Thanks", held, { text: "Yes." });
+  await isAsked(2);
+  await core.send(workspaceId, convStreamId, "Did it go through?");
+  await allow();
+  await core.until(() => approvals()[0]?.status === "done");
+  end();
+  await core.until(() => server.requests.length > 2);
+  expect(JSON.stringify(server.requests[2]?.messages)).toMatch(
+    /wanted a yes, and this is done.*Ann/,
+  );
+});
+
 const lapse = () => {
   core.core.store.run("UPDATE approvals SET created_at = created_at - 8 * 86400000");
   return restart();

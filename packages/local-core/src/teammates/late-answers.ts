@@ -84,7 +84,7 @@ export function endLate(
   if (said) goOn(core, row, kept, { reply: { ...said, uses }, ...(!order && { runId }) }, changes);
   if (!order) return;
   const isAllowed = status === "running" && wish.kind === "computer";
-  const known = isAllowed ? { allowed: wish, approvalId: row.id } : !said && { uses };
+  const known = isAllowed ? { allowed: wish } : !said && { uses };
   goOn(core, row, kept, { text: order, runId, ...known }, changes);
 }
 
@@ -120,7 +120,8 @@ export function goOn(
   const place = placeIn(conversation, streamId);
   // A run that has ended since begins no more, and what was allowed is done all the same.
   const run = runId !== undefined && isOpenRun(core.store, runId) && { runId };
-  const note = { text: "", ...known, personId, question: row.question, ...run };
+  const goesBackTo = { approvalId: row.id, question: row.question, personId };
+  const note = { text: "", ...known, ...goesBackTo, ...run };
   const about = { answersId: null, note };
   if (reply) core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
   else core.teammates.think(place, agent, about, changes);

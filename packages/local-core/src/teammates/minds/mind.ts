@@ -41,7 +41,7 @@ export interface TaskNote {
   readonly due?: "untold" | "told";
   /** The message that tells people of that run. The note says it better. */
   readonly noticeId?: string | undefined;
-  /** The approval by which the person said yes. */
+  /** The approval that has ended, or was given, for this answer. */
   readonly approvalId?: string;
   /** What the answer goes back to, where that is neither its message nor its run. */
   readonly question?: string;

@@ -202,12 +202,13 @@ export function usesTold(
 
 const lengthOf = (use: ToolUse) => JSON.stringify(use).length;
 
-/** What the same person's other answers wait for, or are doing. */
+/** What the same person's other answers wait for, are doing, or have yet to tell. */
 export function underWay(store: Store, { place, agent, note, ...task }: Task): string {
   const rows = store.all<{ readonly status: ApprovalStatus; readonly record: string }>(
     `SELECT status, record FROM approvals
      WHERE conversation_id = ? AND agent_id = ? AND record ->> '$.personId' = ? AND id IS NOT ?
-       AND status IN ('pending', 'running') AND kind IN ('computer', 'connector')
+       AND kind IN ('computer', 'connector')
+       AND (status IN ('pending', 'running') OR id IN (SELECT note ->> '$.approvalId' FROM turns))
      ORDER BY created_at DESC LIMIT ?`,
     place.conversation.id,
     agent.id,
