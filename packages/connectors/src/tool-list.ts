@@ -19,6 +19,8 @@ export interface RemoteTool {
   readonly print: string;
   /** Whether it changes nothing, as far as its server says so. */
   readonly isReading?: boolean;
+  /** Whether its server says that it may be repeated: twice comes to the same as once. */
+  readonly isRepeatable?: true;
 }
 
 /** What a server listed, nothing of which has been checked. */
@@ -50,13 +52,14 @@ function readTool(listed: ListedTool): RemoteTool | undefined {
   const schema = stableText(inputSchema);
   if (schema === undefined || schema.length > LARGEST_SCHEMA) return undefined;
   const said = stableText({ name, description, annotations });
-  const { readOnlyHint: isReading } = (annotations ?? {}) as RawRecord;
+  const { readOnlyHint: isReading, idempotentHint } = (annotations ?? {}) as RawRecord;
   return {
     name,
     description: harmlessText(description, LONGEST_DESCRIPTION),
     inputSchema: JSON.parse(schema),
     print: createHash("sha256").update(`${said}\n${schema}`).digest("base64url"),
     ...(typeof isReading === "boolean" && { isReading }),
+    ...(idempotentHint === true && { isRepeatable: true }),
   };
 }
 

@@ -927,6 +927,25 @@ export const schemaSteps: readonly string[] = [
   ALTER TABLE approvals ADD COLUMN print TEXT NOT NULL DEFAULT '';
   CREATE INDEX deeds ON approvals (question, print) WHERE question <> '';
   `,
+  `
+  -- A yes ahead is one for the first thing that is done for words of its person, or for whatever comes
+  -- up. What has run in a job goes on as before.
+  ALTER TABLE grants ADD COLUMN covers_all INTEGER NOT NULL DEFAULT 0;
+  UPDATE grants SET covers_all = 1 WHERE tool IS NOT NULL AND EXISTS (
+    SELECT 1 FROM approvals a WHERE a.account_id = grants.account_id
+      AND a.status NOT IN ('pending', 'rejected', 'expired') AND a.record ->> '$.runId' IS NOT NULL
+      AND a.record ->> '$.wish.accountId' = subject AND a.record ->> '$.wish.tool' = tool);
+  -- When its person was told of a deed. Answers that were cut off, or have failed, told nobody.
+  ALTER TABLE approvals ADD COLUMN told_at INTEGER;
+  UPDATE approvals SET told_at = created_at WHERE status NOT IN ('pending', 'running')
+    AND conversation_id NOT IN (SELECT conversation_id FROM turns)
+    AND conversation_id NOT IN (SELECT c.id FROM conversations c JOIN messages m ON m.seq = c.last_seq
+      WHERE instr(m.body, '"turn_error"') OR instr(m.body, '"isCutOff"'));
+  DROP INDEX deeds;
+  CREATE INDEX deeds ON approvals (question, print);
+  CREATE INDEX approvals_of_conversation ON approvals (conversation_id, status);
+  CREATE INDEX untold_deeds ON approvals (conversation_id, print) WHERE told_at IS NULL;
+  `,
 ];
 
 /**

@@ -10,9 +10,10 @@ import type { MessageRow } from "../store/rows.ts";
 import { roleIn } from "../workspace/access.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
-import { type AskNeeds, askApproval } from "./approvals.ts";
+import { type AskNeeds, askApproval, ownerOf } from "./approvals.ts";
 import { askerOf, keeperOf, personOf } from "./asker.ts";
 import { questionOf } from "./deeds.ts";
+import { knownAnswer } from "./known-answer.ts";
 import { keepUses } from "./minds/tool-uses.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { TeammateTools } from "./tools.ts";
@@ -82,9 +83,13 @@ function askWish(
   const { place, agent } = turn;
   const { conversation, streamId } = place;
   if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
-  const asking = { conversation, agent, personId: personOf(place, reply) };
-  const { id, notice, isAllowed } = askApproval(core, asking, wish, streamId, changes, {
-    question: questionOf(core.store, turn),
+  const personId = personOf(place, reply);
+  const ownerId = ownerOf(core, wish, personId);
+  const asking = { conversation, agent, ownerId, question: questionOf(core.store, turn) };
+  const isAllowed = wish.kind === "connector" && knownAnswer(core, asking, wish) === true;
+  const { id, notice } = askApproval(core, asking, wish, isAllowed, changes, {
+    streamId,
+    personId,
   });
   if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(id));
   return [notice];

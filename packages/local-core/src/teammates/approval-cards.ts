@@ -21,7 +21,7 @@ import type { Store } from "../store/store.ts";
 import { findEntry } from "./catalogue.ts";
 import { doneBefore } from "./deeds.ts";
 import { colleaguesFor } from "./errands.ts";
-import { type Asking, placeOfAccount } from "./grants.ts";
+import { type Asking, type AskingFor, placeOfAccount } from "./grants.ts";
 import { readersOf } from "./group-posts.ts";
 import { jobTimes } from "./when-text.ts";
 import type { BeyondWish, ComputerWish, RequestWish, ToolWish, Wish } from "./wish.ts";
@@ -50,12 +50,12 @@ interface Card {
 
 export function cardFor(
   { store, config }: Pick<CoreBase, "store" | "config">,
-  { id, question }: { readonly id: string; readonly question: string },
+  id: string,
   wish: Wish,
-  asking: Asking,
+  asking: AskingFor,
   isAllowed: boolean,
 ): Card {
-  const before = doneBefore(store, { ...asking, question }, wish, id);
+  const before = isAllowed ? undefined : doneBefore(store, asking, wish, id);
   switch (wish.kind) {
     case "computer": {
       const { tool, elsewhere } = wish;
@@ -80,7 +80,7 @@ export function cardFor(
           input,
           account_name: accountName,
           place,
-          ...(before && !isAllowed && { before, reach: "once" }),
+          ...(before && { before, reach: "once" }),
         },
         notice: { type: "notice", key: "connector_approval", approval },
       };

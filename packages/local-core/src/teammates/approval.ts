@@ -42,7 +42,7 @@ export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
   readonly refusal: string;
-  /** It was allowed ahead, and waits until the words of its person are heard. */
+  /** It waits until the words of its person are heard. */
   readonly isHeldBack: boolean;
   readonly #note: (outcome: Outcome) => void;
   readonly #outlive: Outlive;

@@ -6,6 +6,7 @@ import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
   ComputerApproval,
+  ConnectorApproval,
   ConnectorRequest,
   ConnectorRequestStatus,
   GroupConnectorCards,
@@ -30,9 +31,8 @@ import {
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
-import { keepDeed } from "./deeds.ts";
-import type { Asking } from "./grants.ts";
-import { knownAnswer } from "./known-answer.ts";
+import { isFurther, keepDeed } from "./deeds.ts";
+import type { AskingFor } from "./grants.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import type { Wish } from "./wish.ts";
 
@@ -82,36 +82,36 @@ export interface Asked {
   readonly id: string;
   /** The card that asks, or tells what is done. */
   readonly notice: MessageBlock;
-  /** Its person always allows it: nobody is asked. */
-  readonly isAllowed: boolean;
 }
 
-/** Keeps the question, and gives the card that asks it. */
+/** Keeps the question, and gives the card that asks it, or tells that it was allowed ahead. */
 export function askApproval(
   core: CoreWith<AskNeeds>,
-  { conversation, agent, personId }: Omit<Asking, "ownerId"> & { readonly personId: string },
+  asking: AskingFor,
   wish: Wish,
-  streamId: string,
+  isAllowed: boolean,
   changes: Changes,
-  { question, ...askedFrom }: Pick<Kept, "runId" | "turnId"> & { readonly question: string },
+  askedFrom: Pick<Kept, "streamId" | "personId" | "runId" | "turnId">,
 ): Asked {
   const { store } = core;
-  const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
-  const ownerId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
-  const asking = { conversation, agent, ownerId };
-  const id = elsewhere?.id ?? randomUUID();
-  const isAhead = wish.kind === "connector" && knownAnswer(core, asking, wish, question) === true;
-  const { shown, notice } = cardFor(core, { id, question }, wish, asking, isAhead);
+  const id = (wish.kind === "computer" && wish.elsewhere?.id) || randomUUID();
+  const { shown, notice } = cardFor(core, id, wish, asking, isAllowed);
   const audience = audienceOf(store, wish);
-  const kept: Kept = { wish, shown, audience, streamId, personId, ...askedFrom };
-  const status = isAhead ? "running" : shown.status;
-  keepDeed(store, asking, { id, kind: recordKindOf(wish), status, question }, kept);
+  // A yes goes for what its card said when it was asked.
+  const covers: Pick<ConnectorApproval, "covers"> =
+    wish.kind === "connector" && !wish.isReading && !isAllowed
+      ? { covers: isFurther(store, asking, wish) ? "all" : "first" }
+      : {};
+  const kept: Kept = { wish, shown: { ...shown, ...covers }, audience, ...askedFrom };
+  const status = isAllowed ? "running" : shown.status;
+  keepDeed(store, asking, { id, kind: recordKindOf(wish), status }, kept);
   changes.tell("connectors", "connectors_changed");
-  return { id, notice, isAllowed: isAhead };
+  return { id, notice };
 }
 
-/** The yes has to come from the account's owner, whoever asked the teammate for it. */
+/** The yes has to come from the owner of the account or computer, whoever asked the teammate for it. */
 export function ownerOf({ connectors }: AskNeeds, wish: Wish, personId: string): string {
+  if (wish.kind === "computer" && wish.elsewhere) return wish.elsewhere.ownerId;
   const accountId = "accountId" in wish ? wish.accountId : undefined;
   const account = accountId === undefined ? undefined : connectors.find(accountId);
   return account ? readOwnerKey(account.owner).personId : personId;
@@ -168,7 +168,7 @@ function foundIn<Kind extends keyof ApprovalRecords>(
 function keptNow(core: CoreBase, row: ApprovalRow): Kept {
   const kept = JSON.parse(row.record) as Kept;
   if (row.status !== "pending" && row.status !== "requested") return kept;
-  const { shown } = cardFor(core, row, kept.wish, askingOf(core.store, row), false);
+  const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
   const audience = audienceOf(core.store, kept.wish);
   return { ...kept, shown: { ...kept.shown, ...shown }, audience };
 }
@@ -185,7 +185,7 @@ const timesBefore = ({ shown }: Kept) => "before" in shown && shown.before?.coun
 const hasLapsed = ({ kind, status }: ApprovalRow, { openedAt = 0 }: Kept): boolean =>
   kind === "request" && status === "pending" && Date.now() - openedAt >= REQUEST_LIFETIME_MS;
 
-export function askingOf(store: Store, row: ApprovalRow): Asking & { readonly question: string } {
+export function askingOf(store: Store, row: ApprovalRow): AskingFor {
   return {
     conversation: conversationById(store, row.conversation_id),
     agent: agentById(store, row.agent_id),
@@ -247,16 +247,11 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
 /** What was allowed ahead gets its card only when it outlives the answer. */
 export function showOutliving(
   core: CoreWith<AskNeeds>,
-  asking: Parameters<typeof askApproval>[1],
+  asking: AskingFor,
   wish: Wish,
-  streamId: string,
-  question: string,
+  askedFrom: Parameters<typeof askApproval>[5],
 ): Asked {
-  const shown = core.change((changes) => {
-    const asked = askApproval(core, asking, wish, streamId, changes, { question });
-    core.store.run("UPDATE approvals SET status = 'running' WHERE id = ?", asked.id);
-    return asked;
-  });
+  const shown = core.change((changes) => askApproval(core, asking, wish, true, changes, askedFrom));
   outliveAnswer(core, shown.id);
   return shown;
 }

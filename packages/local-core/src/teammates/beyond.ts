@@ -9,7 +9,7 @@ import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
-import type { Asking } from "./grants.ts";
+import type { Asking, AskingFor } from "./grants.ts";
 import { type Deed, postInGroup } from "./group-posts.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { writeSharedNote } from "./shared-notes.ts";
@@ -27,7 +27,7 @@ export function isReachable(store: Store, wish: Wish, ownerId: string): boolean 
 /** `made`: files that the answer brings, and that have no key yet. */
 export function goBeyond(
   core: CoreWith<BeyondNeeds>,
-  asking: Asking & { readonly question: string },
+  asking: AskingFor,
   wish: BeyondWish,
   made: readonly (FileRow | MadeFile)[],
 ): Deed {

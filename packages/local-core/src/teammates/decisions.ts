@@ -50,7 +50,12 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   // The card may have changed under the hand of whoever says yes: they are asked anew.
   if (isApproved && hasChanged(found)) return noteStatus(call.store, row, kept, "pending", changes);
   if (isApproved && remember !== null)
-    keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
+    keepGrant(
+      call.store,
+      askingOf(call.store, row),
+      { wish: kept.wish, coversAll: "covers" in kept.shown && kept.shown.covers === "all" },
+      remember,
+    );
   const answered = answer(call, found, isApproved, changes);
   // The same may be asked more than once: a no is for all who work on this question, and after a yes
   // the other cards tell of it.
@@ -85,8 +90,7 @@ export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void
     const found = findApproval(call, "computer", id);
     const { wish } = found.kept;
     if (wish.kind !== "computer" || wish.elsewhere || isPaused(core)) continue;
-    const asking = askingOf(store, found.row);
-    if (knownAnswer(core, asking, wish, asking.question) === true)
+    if (knownAnswer(core, askingOf(store, found.row), wish) === true)
       answer(call, found, true, changes);
   }
 }

@@ -1,20 +1,20 @@
 // What came of each wish, by the question that it goes back to. Whoever works on one question shares
-// that: all who were asked together, colleagues to whom it was handed on, and the next try. So what was
-// allowed ahead is allowed once for each question, and a no is a no for all of them. Approvals are the
+// that: all who were asked together, colleagues to whom it was handed on, and the next try. So the very
+// same is done once for each question, and a no is a no for all of them. What a broken answer did is
+// still news: it belongs to the next question, too, until its person has been told. Approvals are the
 // record. A deed that needs none leaves one as well, and no card.
 
 import { createHash, randomUUID } from "node:crypto";
 import { stableText } from "@orvane/connectors";
 import type { DoneBefore } from "@orvane/protocol/records/approvals";
-import type { CoreBase } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import type { Outcome } from "./approval.ts";
-import type { Asking } from "./grants.ts";
+import { askerOf } from "./asker.ts";
+import type { AskingFor } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
+import type { Turn, Turns } from "./turns.ts";
 import type { AskedWish, ToolWish, Wish } from "./wish.ts";
-
-/** After so many uses of one tool for one question, its person is asked whether it is to go on. */
-export const MOST_AHEAD = 10;
 
 /** What all tries of one run go back to, in a query. */
 export const QUESTION = "(task_id || ' ' || due_at)";
@@ -34,23 +34,6 @@ export function questionOf(
     ""
   );
 }
-
-/**
- * "Charge Ann" and "please!" are one order: what a teammate has done for either may be what the other
- * asks for, unless it said something in between. A card alone says nothing, and a late yes is as good as
- * "go on" below it. A no is one to its own message: "sorry, do it" takes it back.
- */
-const NEAR = `
-  WITH near AS MATERIALIZED (
-      SELECT id, seq, author_id, created_at, instr(body, '"connector_approval"') > 0 AS is_card
-      FROM messages WHERE seq IN (
-        SELECT m.seq FROM messages q JOIN messages m USING (conversation_id)
-        WHERE q.id = @question ORDER BY m.seq DESC LIMIT 50)),
-    said AS MATERIALIZED (
-      SELECT author_id AS agent_id, max(created_at) AS at FROM near
-      WHERE NOT is_card AND seq < (SELECT seq FROM near WHERE id = @question) GROUP BY author_id)`;
-const MEANT = `question IN (SELECT @question UNION ALL SELECT id FROM near)
-  AND (question = @question OR ifnull(record ->> '$.decidedAt', d.created_at) > ifnull(said.at, 0))`;
 
 /**
  * Two wishes with the same print would do the same, whatever the things in them are called by now. What
@@ -77,43 +60,86 @@ const inEssence = (input: ToolWish["input"]): unknown =>
   );
 
 /**
- * How often it was done for this question, or may have been. `id`: the one that asks doesn't count. A
- * look changes nothing, and people have commands repeated, but for one that was cut off.
+ * How often it was done, or may have been, and its person hasn't been told, or has asked but once. `id`:
+ * the one that asks doesn't count. A look changes nothing, and people have commands repeated, but for one
+ * that was cut off.
  */
 export function doneBefore(
   store: Store,
-  { ownerId, question }: Pick<Asking, "ownerId"> & { readonly question: string },
+  { conversation, ownerId, question }: AskingFor,
   wish: Wish,
   id: string | null = null,
 ): DoneBefore | undefined {
-  if (wish.kind === "connector" && wish.isReading) return undefined;
-  const states = wish.kind === "computer" ? ["stopped"] : ["running", "done", "stopped"];
-  const read = (which: string, named: Readonly<Record<string, string>>) =>
-    store.get<DoneBefore>(
-      `${NEAR} SELECT callsign AS agent_name, count(*) AS count
-       FROM approvals d JOIN agents a ON a.id = d.agent_id LEFT JOIN said USING (agent_id)
-       WHERE ${MEANT} AND question <> '' AND account_id = @ownerId AND d.id IS NOT @id
-         AND status IN (SELECT value FROM json_each(@states)) AND ${which} HAVING max(d.rowid)`,
-      { question, ownerId, id, states: JSON.stringify(states), ...named },
-    );
-  const same = read("print = @print", { print: printOf(wish) });
-  if (same || wish.kind !== "connector") return same;
-  const alike = read(
-    "record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool",
-    { accountId: wish.accountId, tool: wish.tool },
+  if (wish.kind === "connector" && (wish.isReading || wish.isRepeatable)) return undefined;
+  return store.get<DoneBefore>(
+    `SELECT callsign AS agent_name, count(*) AS count
+     FROM approvals d JOIN agents a ON a.id = d.agent_id
+     WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
+       AND (question = @question AND question <> ''
+         OR conversation_id = @conversationId AND told_at IS NULL)
+       AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
+     HAVING max(d.rowid)`,
+    {
+      print: printOf(wish),
+      ownerId,
+      id,
+      question,
+      conversationId: conversation.id,
+      isOnce: Number(wish.kind !== "computer"),
+    },
   );
-  return alike && alike.count % MOST_AHEAD === 0 ? alike : undefined;
+}
+
+/**
+ * Whether more than the words of its person may have led to it: whatever was read can ask for things, and
+ * nobody writes to a job. After a no, "What was that?!" is no yes.
+ */
+export function isFurther(
+  store: Store,
+  { agent, conversation, question }: AskingFor,
+  { accountId, tool, ...wish }: ToolWish,
+): boolean {
+  if (wish.isReading) return false;
+  // Programs read by themselves. All that goes back to a message has its id.
+  if (agent.program !== null || question === "" || question.includes(" ")) return true;
+  return store.has(
+    `SELECT 1 FROM approvals
+     WHERE (question = @question OR conversation_id = @sessionId AND told_at IS NULL)
+       AND (record ->> '$.wish.kind' = 'connector' AND status IN ('running', 'done', 'stopped')
+         OR record ->> '$.wish.kind' = 'computer'
+           AND status NOT IN ('pending', 'rejected', 'expired'))
+     UNION ALL
+     SELECT 1 FROM approvals d
+     WHERE conversation_id = @conversationId AND status IN ('pending', 'rejected', 'expired')
+       AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
+       AND NOT EXISTS (
+         SELECT 1 FROM approvals later
+         WHERE conversation_id = @conversationId AND later.rowid > d.rowid
+           AND status IN ('running', 'done', 'failed', 'stopped')
+           AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
+           AND (later.print = @print OR d.print <> @print))`,
+    {
+      question,
+      conversationId: conversation.id,
+      // In a group, others ask for other things meanwhile.
+      sessionId: conversation.kind === "session" ? conversation.id : null,
+      accountId,
+      tool,
+      print: printOf({ accountId, tool, ...wish }),
+    },
+  );
 }
 
 /** One row for each wish, whether somebody is asked or not. */
 export function keepDeed(
   store: Store,
-  { conversation, agent, ownerId }: Asking,
-  deed: Readonly<Record<"id" | "kind" | "status" | "question", string>>,
+  { conversation, agent, ownerId, question }: AskingFor,
+  deed: Readonly<Record<"id" | "kind" | "status", string>>,
   record: { readonly wish: Wish },
 ): void {
   store.insert("approvals", {
     ...deed,
+    question,
     account_id: ownerId,
     conversation_id: conversation.id,
     agent_id: agent.id,
@@ -126,15 +152,14 @@ export function keepDeed(
 /** Nobody is asked, and no card tells of it. Gives what notes its end. */
 export function beginDeed(
   core: Pick<CoreBase, "store" | "attempt">,
-  asking: Asking,
+  asking: AskingFor,
   wish: AskedWish,
-  question: string,
 ): (outcome?: Outcome) => void {
   const isCommand = wish.kind === "computer";
   if (isCommand && wish.tool !== "exec") return () => undefined;
   const { store } = core;
   const id = randomUUID();
-  keepDeed(store, asking, { id, kind: "unasked", status: "running", question }, { wish });
+  keepDeed(store, asking, { id, kind: "unasked", status: "running" }, { wish });
   return (outcome = "done") =>
     core.attempt(() => {
       // Of commands, only one that was cut off is asked about.
@@ -148,3 +173,71 @@ export function beginDeed(
         );
     });
 }
+
+/** A model was told what a file holds, or a computer answered unasked, and that may ask for things. */
+export function noteRead(store: Store, task: Task): void {
+  const { place, agent } = task;
+  store.run(
+    `INSERT INTO approvals
+       (id, kind, account_id, conversation_id, agent_id, status, record, created_at, question)
+     SELECT @id, 'unasked', @personId, @conversationId, @agentId, 'done', @record, @now, @question
+     WHERE NOT EXISTS (
+       SELECT 1 FROM approvals WHERE question = @question AND record = @record AND told_at IS NULL)`,
+    {
+      id: randomUUID(),
+      personId: askerOf(store, task) ?? "",
+      conversationId: place.conversation.id,
+      agentId: agent.id,
+      record: '{"wish":{"kind":"computer","tool":"read"}}',
+      now: Date.now(),
+      question: questionOf(store, task),
+    },
+  );
+}
+
+/**
+ * All with the same print are told together: whoever knows of the last one knows of those before. What
+ * still runs is news later on.
+ */
+function tell(store: Store, which: string, named: Readonly<Record<string, string | number>>): void {
+  const over = `conversation_id = @conversationId AND told_at IS NULL
+    AND status NOT IN ('pending', 'running')`;
+  store.run(
+    `UPDATE approvals SET told_at = @now WHERE ${over}
+       AND print IN (SELECT print FROM approvals WHERE ${over} AND ${which})`,
+    { now: Date.now(), ...named },
+  );
+}
+
+/**
+ * A whole answer has told its person of all that its teammate did for them there. What was written
+ * beforehand tells of its own question alone. Where something may have been done for that, the person
+ * may still say "go on", and mean the same.
+ */
+export function noteTold({ store, turns }: CoreWith<{ turns: Turns }>, turn: Turn): void {
+  const { place, agent, reply } = turn;
+  const atWork = turns
+    .in(place.conversation.id)
+    .filter((one) => one.agent.id === agent.id)
+    .map((one) => questionOf(store, one));
+  tell(
+    store,
+    `agent_id = @agentId AND question NOT IN (SELECT value FROM json_each(@atWork))
+       AND iif(question = @question, status <> 'stopped', @isThought)
+       AND ifnull(record ->> '$.streamId', @streamId) = @streamId
+       AND ifnull(record ->> '$.personId', @personId) = @personId`,
+    {
+      conversationId: place.conversation.id,
+      agentId: agent.id,
+      atWork: JSON.stringify(atWork),
+      question: questionOf(store, turn),
+      isThought: Number(reply === null),
+      streamId: place.streamId,
+      personId: askerOf(store, turn) ?? "",
+    },
+  );
+}
+
+/** What a job does each time is wanted anew when it comes round. */
+export const noteComingRound = (store: Store, conversationId: string, taskId: string): void =>
+  tell(store, "question GLOB @runs", { conversationId, runs: `${taskId} *` });

@@ -16,7 +16,7 @@ import type { Store } from "../store/store.ts";
 import { agentById, mayTalkTo } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
 import type { MadeFile } from "./answers/reply.ts";
-import type { Asking } from "./grants.ts";
+import type { AskingFor } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import type { ErrandWish } from "./wish.ts";
@@ -28,7 +28,7 @@ export interface ErrandNeeds {
 /** `made`: what the answer itself brings, as far as it is known. */
 export function handOn(
   core: CoreWith<ErrandNeeds>,
-  asking: Asking & { readonly question: string },
+  asking: AskingFor,
   { to, message, files }: ErrandWish,
   made: readonly (FileRow | MadeFile)[],
 ): NoticeBlock {

@@ -24,6 +24,11 @@ export interface Asking {
   readonly ownerId: string;
 }
 
+export interface AskingFor extends Asking {
+  /** What it goes back to, as `questionOf` names it. */
+  readonly question: string;
+}
+
 interface Grant {
   readonly kind: "computer" | "connector";
   readonly subject: string;
@@ -32,23 +37,38 @@ interface Grant {
   readonly print: string | null;
   readonly agent_id: string | null;
   readonly conversation_id: string | null;
+  /** 1 for a tool that may be used whatever comes up, and not only first for words of its person. */
+  readonly covers_all: 0 | 1;
 }
 
-/** Whether the question has its answer already. */
-export function isAllowed(store: Store, asking: Asking, wish: ComputerWish | ToolWish): boolean {
+/** Whether the question has its answer already. `isFurther`: it takes a yes to whatever comes up. */
+export function isAllowed(
+  store: Store,
+  asking: Asking,
+  wish: ComputerWish | ToolWish,
+  isFurther = false,
+): boolean {
   if (wish.kind === "computer") return holds(store, asking, computerGrant(asking));
   return (
     placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
-    holds(store, asking, connectorGrant(asking, wish.accountId, wish))
+    holds(store, asking, connectorGrant(asking, wish.accountId, wish, isFurther))
   );
 }
 
-/** Keeps a yes for the next time. It can't reach further than the question offered. */
-export function keepGrant(store: Store, asking: Asking, wish: Wish, remember: string): void {
+/** Keeps a yes for the next time. It can't reach further than its card said. */
+export function keepGrant(
+  store: Store,
+  asking: Asking,
+  { wish, coversAll }: { readonly wish: Wish; readonly coversAll: boolean },
+  remember: string,
+): void {
   const grant =
-    offeredGrant(store, asking, wish, remember) ??
+    offeredGrant(store, asking, wish, remember, coversAll) ??
     fail("validation", "invalid_argument", `This question can't be allowed for "${remember}"`);
-  if (!holds(store, asking, grant)) addGrant(store, asking, grant);
+  if (holds(store, asking, grant)) return;
+  // One that covers more takes the place of the other.
+  store.run(`DELETE FROM grants WHERE ${SAME}`, namedIn(asking, grant));
+  addGrant(store, asking, grant);
 }
 
 /** Whoever connects an account for a group or somebody else's teammate opens it to them. */
@@ -72,13 +92,16 @@ function offeredGrant(
   asking: Asking,
   wish: Wish,
   remember: string,
+  coversAll: boolean,
 ): Grant | undefined {
   if (wish.kind === "computer")
     return remember === "conversation" ? computerGrant(asking) : undefined;
   if (wish.kind !== "connector") return undefined;
   const isRestricted = placeOfAccount(store, asking, wish.accountId)?.allowed === false;
   if (remember !== (isRestricted ? "account" : "tool")) return undefined;
-  return connectorGrant(asking, wish.accountId, isRestricted ? undefined : wish);
+  return isRestricted
+    ? connectorGrant(asking, wish.accountId)
+    : connectorGrant(asking, wish.accountId, wish, coversAll);
 }
 
 const computerGrant = ({ conversation }: Asking): Grant => ({
@@ -88,6 +111,7 @@ const computerGrant = ({ conversation }: Asking): Grant => ({
   print: null,
   agent_id: null,
   conversation_id: conversation.id,
+  covers_all: 0,
 });
 
 /** A grant without a tool opens the account to a place. */
@@ -95,6 +119,7 @@ const connectorGrant = (
   asking: Asking,
   accountId: string,
   allowed?: Pick<ToolWish, "tool" | "print">,
+  coversAll = false,
 ): Grant => ({
   kind: "connector",
   subject: accountId,
@@ -105,6 +130,7 @@ const connectorGrant = (
       ? asking.agent.id
       : null,
   conversation_id: asking.conversation.kind === "group" ? asking.conversation.id : null,
+  covers_all: coversAll ? 1 : 0,
 });
 
 /** Whoever else had a say in what the agent is told, the latest at the end. */
@@ -160,16 +186,22 @@ export function placeOfAccount(
   };
 }
 
-function holds(store: Store, { conversation, ownerId }: Asking, grant: Grant): boolean {
-  const found = store.value(
-    `SELECT 1 FROM grants
-     WHERE account_id = @ownerId AND workspace_id = @workspaceId AND kind = @kind
-       AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agent_id
-       AND conversation_id IS @conversation_id`,
-    { ...grant, ownerId, workspaceId: conversation.workspace_id },
+/** The grant for the same, whatever it covers. */
+const SAME = `account_id = @ownerId AND workspace_id = @workspaceId AND kind = @kind
+  AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agent_id
+  AND conversation_id IS @conversation_id`;
+
+const namedIn = ({ conversation, ownerId }: Asking, grant: Grant) => ({
+  ...grant,
+  ownerId,
+  workspaceId: conversation.workspace_id,
+});
+
+const holds = (store: Store, asking: Asking, grant: Grant): boolean =>
+  store.has(
+    `SELECT 1 FROM grants WHERE ${SAME} AND covers_all >= @covers_all`,
+    namedIn(asking, grant),
   );
-  return found !== undefined;
-}
 
 /** The accounts that members opened to a group. */
 export function accountsAllowedIn(store: Store, { id, kind }: ConversationRow): readonly string[] {

@@ -1,5 +1,5 @@
-// Every deed passes here, whatever was allowed ahead: it is done once for each question that led to it.
-// Whoever was refused doesn't ask again, nor does a colleague.
+// Every deed passes here, whatever was allowed ahead: the very same takes a yes of its own until its
+// person knows of the first. Whoever was refused doesn't ask again, nor does a colleague.
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { timeZoneOf } from "../account/time-zone.ts";
@@ -7,13 +7,15 @@ import { answerAhead } from "../computer/allowed.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { callOf, peopleIn } from "./approval-cards.ts";
-import { doneBefore, MOST_AHEAD, printOf } from "./deeds.ts";
-import { type Asking, isAllowed } from "./grants.ts";
+import { doneBefore, isFurther, printOf } from "./deeds.ts";
+import { type Asking, type AskingFor, isAllowed } from "./grants.ts";
 import { comesOftenADay } from "./schedule.ts";
 import type { AskedWish, BeyondWish } from "./wish.ts";
 
 /** Whoever is asked again and again gets tired, and says yes. */
 const MOST_REFUSED = 5;
+/** Several times a day, a job comes round so often without being asked about. */
+const MOST_TIMES = 10;
 
 /**
  * True for what was allowed ahead, false after a no, "tired" after many to other things, and undefined
@@ -21,34 +23,50 @@ const MOST_REFUSED = 5;
  */
 export function knownAnswer(
   core: Pick<CoreBase, "store" | "config">,
-  asking: Asking,
+  asking: AskingFor,
   wish: AskedWish,
-  question: string,
 ): boolean | "tired" | undefined {
-  const { store } = core;
   // Its computer knows what its owner said, and tells it.
   if (wish.kind === "computer" && wish.elsewhere) return undefined;
-  const refused = store.values<string>(
+  // A program asks for its settings whenever it starts: whoever tries again wants to be asked.
+  const refused = core.store.values<string>(
     `SELECT DISTINCT print FROM approvals
-     WHERE question = ? AND question <> '' AND status = 'rejected' AND account_id = ?`,
-    question,
+     WHERE question = ? AND question <> '' AND status = 'rejected' AND account_id = ?
+       AND record ->> '$.wish.tool' IS NOT 'settings'`,
+    asking.question,
     asking.ownerId,
   );
   if (refused.includes(printOf(wish))) return false;
-  const ahead = answeredAhead(core, asking, wish);
-  const known = ahead && isOnceMore(store, { ...asking, question }, wish) ? undefined : ahead;
-  return known ?? (refused.length >= MOST_REFUSED ? "tired" : undefined);
+  return (
+    answeredAhead(core, asking, wish) ?? (refused.length >= MOST_REFUSED ? "tired" : undefined)
+  );
 }
 
 function answeredAhead(
   core: Pick<CoreBase, "store" | "config">,
-  asking: Asking,
+  asking: AskingFor,
   wish: AskedWish,
 ): boolean | undefined {
-  if (wish.kind === "computer") return answerAhead(core, asking, wish);
-  if (wish.kind === "connector") return isAllowed(core.store, asking, wish) || undefined;
-  return needsYes(core.store, wish, asking) ? undefined : true;
+  const { store } = core;
+  if (wish.kind === "computer") {
+    const ahead = answerAhead(core, asking, wish);
+    return ahead && wish.tool === "exec" && wasCutOff(store, asking) ? undefined : ahead;
+  }
+  const isAhead =
+    wish.kind === "connector"
+      ? isAllowed(store, asking, wish, isFurther(store, asking, wish))
+      : !needsYes(store, wish, asking);
+  return (isAhead && !doneBefore(store, asking, wish)) || undefined;
 }
+
+/** Whatever command follows one that was cut off may be another way to the same. */
+const wasCutOff = (store: Store, { question }: AskingFor): boolean =>
+  store.value<ApprovalStatus>(
+    `SELECT status FROM approvals WHERE question = ? AND question <> ''
+       AND record ->> '$.wish.tool' = 'exec' AND status IN ('running', 'done', 'failed', 'stopped')
+     ORDER BY rowid DESC LIMIT 1`,
+    question,
+  ) === "stopped";
 
 /**
  * Whether its person is asked: where anybody else could hear of it, or pay for it, now or once they have
@@ -61,23 +79,8 @@ export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolea
   if (wish.kind === "job" && !wish.ends && wish.job.kind === "often") {
     const { schedule, repeat = Number.POSITIVE_INFINITY } = wish.job;
     const timeZone = timeZoneOf(store, asking.ownerId);
-    if (repeat > MOST_AHEAD && comesOftenADay(schedule, Date.now(), timeZone)) return true;
+    if (repeat > MOST_TIMES && comesOftenADay(schedule, Date.now(), timeZone)) return true;
   }
   const { readers } = callOf(store, wish, asking);
   return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;
-}
-
-/** Whatever command follows one that was cut off may be another way to the same. */
-function isOnceMore(
-  store: Store,
-  asking: Asking & { readonly question: string },
-  wish: AskedWish,
-): boolean {
-  if (wish.kind !== "computer") return doneBefore(store, asking, wish) !== undefined;
-  const last = store.value<ApprovalStatus>(
-    `SELECT status FROM approvals WHERE question = ? AND question <> ''
-       AND record ->> '$.wish.tool' = 'exec' ORDER BY rowid DESC LIMIT 1`,
-    asking.question,
-  );
-  return wish.tool === "exec" && last === "stopped";
 }

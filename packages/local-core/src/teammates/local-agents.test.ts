@@ -170,6 +170,10 @@ test("settings that came into its folder are agreed to before its program starts
   await decide("one", "reject");
   await core.until(idle);
   expect((await blocksOf()).at(-1)).toMatchObject({ code: "local_settings_declined" });
+  // Whoever tries again is asked again.
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await decide("one", "reject");
+  await core.until(idle);
 
   await core.send(workspaceId, convStreamId, "say yes");
   await decide("one", "approve", () => writeFileSync(path, "two"));

@@ -631,18 +631,17 @@ test("a command that was cut off is known, and runs again only after a yes", asy
   expect(told).toContain(command);
   expect(told).toContain("cut off while it ran");
 
-  // The rest of that answer has its yes.
+  // A no to this is no yes to whatever else may come to the same.
   server.answers = [using("run_command", { command: `echo elm >> ${file}; sleep 60` })];
   await answer("reject");
+  await core.until(async () => questions().length === 3);
+  await answer("approve");
   await core.until(isMade("oak\nelm\n"));
   // Whatever ends the application, it is known from before it ran.
   expect(core.core.store.value("SELECT draft FROM turns")).toContain("echo elm");
   await core.restart();
   await core.until(async () => (await chat()).pending === null);
-  expect((await answers()).at(-1)?.blocks).toMatchObject([
-    { type: "steps", items: [{ status: "stopped" }] },
-    { code: "maybe_done" },
-  ]);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "maybe_done" }]);
 });
 
 test("a yes that comes after a restart is for one time", async () => {

@@ -99,6 +99,7 @@ export function wishFor(
     print: tool.print,
     input,
     ...(isReading({ account, tool }) && { isReading: true }),
+    ...(tool.isRepeatable && { isRepeatable: true }),
   };
 }
 

@@ -24,7 +24,7 @@ import { agentById } from "../workspace/agents.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import type { Reply } from "./answers/reply.ts";
-import { QUESTION } from "./deeds.ts";
+import { noteComingRound, QUESTION } from "./deeds.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { mayThink } from "./minds/who-thinks.ts";
@@ -470,6 +470,7 @@ export class ScheduledTasks {
       if (!task || isBusy(store, id)) return;
       const now = Date.now();
       const conversation = this.#conversationOf(task, now);
+      if (more.due) noteComingRound(store, conversation.id, id);
       const agent = agentById(store, task.agent_id);
       const place = placeIn(conversation);
       const { id: noticeId } = addMessage(store, place, {

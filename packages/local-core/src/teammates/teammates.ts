@@ -36,6 +36,7 @@ import { offererOf } from "./answers/offers.ts";
 import type { Reply } from "./answers/reply.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
+import { noteTold } from "./deeds.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
 import { tellFailedErrand } from "./errands.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
@@ -368,6 +369,7 @@ export class Teammates implements Answering {
     if (errorOf(reply) !== undefined) tellFailedErrand(core, turn, changes);
     tellEnd(core.turns, turn, changes);
     if (!message) return;
+    if (reply.text !== "" && !reply.isCutOff && !errorOf(reply)) noteTold(core, turn);
     tellNewMessage(core.store, conversation, message, changes);
     if (isBrokenOff)
       tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);

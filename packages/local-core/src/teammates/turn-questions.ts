@@ -22,7 +22,8 @@ import {
   showOutliving,
 } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
-import { beginDeed, questionOf } from "./deeds.ts";
+import { beginDeed, noteRead, questionOf } from "./deeds.ts";
+import type { AskingFor } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
 import type { SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
@@ -61,15 +62,24 @@ async function askFor(
   // Its job has come round again meanwhile, and the next run waits for this one to end.
   const runId = turn.note?.runId;
   if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
-  const known = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish);
-  if (known) return known;
+  const personId = askerOf(core.store, turn) ?? "";
+  const asking: AskingFor = {
+    conversation,
+    agent: turn.agent,
+    ownerId: ownerOf(core, wish, personId),
+    question: questionOf(core.store, turn),
+  };
+  const isAllowed = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish, asking);
+  if (isAllowed instanceof Approval) return isAllowed;
   // A program that asks about a step of its own can't be told why there is no answer.
   const isOwnStep = wish.kind === "computer" && turn.agent.program !== null;
   const isOvertaken = hasUnheardWords(core, turn);
   // One card is enough for them to go on by: a yes to it has the rest done, too.
   if (isOvertaken && !isOwnStep && openCards(core.store, turn).length > 0)
     return new Approval("unasked");
-  const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
+  const { id } = core.change((changes) =>
+    leaveQuestion(core, turn, question, asking, isAllowed, changes),
+  );
   const approval = (given: Verdict) =>
     new Approval(
       given,
@@ -137,13 +147,16 @@ export const hasUnheardWords = (
     );
 
 /**
- * Whether words that may be "stop, wrong amount" are heard before what was allowed ahead. Nobody would
- * take up the rest of a job, or of what goes on after a late yes, and programs can't be told why they may
- * not take a step of their own. What needs no yes, such as a reminder, can be taken back.
+ * Whether words that may be "stop, wrong amount" are heard before anybody is asked, and before what was
+ * allowed ahead. Nobody would take up the rest of a job, or of what goes on after a late yes, and programs
+ * can't be told why they may not take a step of their own. What needs no yes, such as a reminder, can be
+ * taken back.
  */
-function waitsForWords({ agent, note }: Turn, wish: AskedWish): boolean {
+function waitsForWords({ agent, note }: Turn, wish: AskedWish, isAllowed: boolean): boolean {
   if (note !== null && !note.isAgain) return false;
-  if (wish.kind === "computer") return agent.program === null && !readingTools.includes(wish.tool);
+  if (wish.kind === "computer" && agent.program !== null) return false;
+  if (!isAllowed) return true;
+  if (wish.kind === "computer") return !readingTools.includes(wish.tool);
   return wish.kind === "connector" && !wish.isReading;
 }
 
@@ -174,42 +187,46 @@ function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefi
   return new Approval(true, (outcome) => endApproval(core, approvalId, outcome));
 }
 
-/** Undefined where there is to be a card. Tools of accounts have one also where nobody is asked. */
+/**
+ * Where there is to be a card, this says whether it was allowed ahead: those of tools of accounts tell so,
+ * too.
+ */
 function answerKnown(
   core: CoreWith<QuestionNeeds>,
   turn: Turn,
   wish: AskedWish,
-): Approval | undefined {
-  const { agent, note, place } = turn;
-  const { conversation, streamId } = place;
-  const personId = askerOf(core.store, turn) ?? "";
+  asking: AskingFor,
+): Approval | boolean {
+  const { note, place } = turn;
   const overhears = note?.listening === "overhears";
   // Whoever only listens plans nothing, either.
   if (overhears && wish.kind === "job") return new Approval(false);
-  const question = questionOf(core.store, turn);
-  const asking = { conversation, agent, ownerId: ownerOf(core, wish, personId) };
-  const known = knownAnswer(core, asking, wish, question);
+  const known = knownAnswer(core, asking, wish);
   // They disturb nobody at a computer, either.
   const isHere = wish.kind === "computer" && !wish.elsewhere;
   if (known === undefined && overhears && isHere) return new Approval(false);
-  if (known === undefined) return undefined;
-  if (known !== true) return new Approval(known);
-  if (waitsForWords(turn, wish) && hasUnheardWords(core, turn)) return new Approval("held");
-  if (wish.kind === "connector") return undefined;
-  let end = beginDeed(core, asking, wish, question);
+  if (known === false || known === "tired") return new Approval(known);
+  const isAllowed = known === true;
+  if (waitsForWords(turn, wish, isAllowed) && hasUnheardWords(core, turn))
+    return new Approval("held");
+  if (!isAllowed || wish.kind === "connector") return isAllowed;
+  if (wish.kind === "computer" && asking.agent.program === null) noteRead(core.store, turn);
+  let end = beginDeed(core, asking, wish);
   return new Approval(
     true,
     (outcome) => end(outcome),
     (stop) => {
       end();
-      const card = showOutliving(core, { conversation, agent, personId }, wish, streamId, question);
+      const { streamId } = place;
+      const personId = askerOf(core.store, turn) ?? "";
+      const card = showOutliving(core, asking, wish, { streamId, personId });
       core.questions.outliving.set(card.id, stop);
       end = (outcome = "done") => {
         core.questions.outliving.delete(card.id);
         endApproval(core, card.id, outcome);
       };
       // Groups show their cards apart from the messages.
-      return conversation.kind === "group" ? undefined : card.notice;
+      return place.conversation.kind === "group" ? undefined : card.notice;
     },
   );
 }
@@ -243,26 +260,27 @@ function leaveQuestion(
   core: CoreWith<QuestionNeeds>,
   turn: Turn,
   { said, wish }: SheetQuestion,
+  asking: AskingFor,
+  isAllowed: boolean,
   changes: Changes,
 ): Asked {
-  const { place, agent, note } = turn;
-  const { conversation, streamId } = place;
-  const personId = askerOf(core.store, turn) ?? "";
-  const asking = { conversation, agent, personId };
-  const question = questionOf(core.store, turn);
-  const askedFrom = { runId: note?.runId, turnId: turn.id, question };
-  const asked = askApproval(core, asking, wish, streamId, changes, askedFrom);
+  const { conversation, streamId } = turn.place;
+  const asked = askApproval(core, asking, wish, isAllowed, changes, {
+    streamId,
+    personId: askerOf(core.store, turn) ?? "",
+    runId: turn.note?.runId,
+    turnId: turn.id,
+  });
   endEqualCard(core, asked.id, changes);
   if (conversation.kind === "group") {
-    const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
-    const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
-    turn.askedId = askedId;
-    if (!asked.isAllowed) tellAsked(core, conversation, askedId, agent.callsign, changes);
+    const { agent, ownerId } = asking;
+    turn.askedId = ownerId;
+    if (!isAllowed) tellAsked(core, conversation, ownerId, agent.callsign, changes);
     return asked;
   }
   const reply = { ...said, blocks: [...(said.blocks ?? []), asked.notice] };
   const message = leaveAnswer(core, turn, reply, changes);
-  tellReaders(core, conversation, message, changes, !asked.isAllowed);
+  tellReaders(core, conversation, message, changes, !isAllowed);
   dropTurn(core.store, turn);
   turn.id = randomUUID();
   turn.draft = null;

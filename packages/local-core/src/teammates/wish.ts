@@ -40,6 +40,8 @@ export interface ToolWish {
   readonly input: Readonly<Record<string, unknown>>;
   /** It only looks. */
   readonly isReading?: true;
+  /** Done twice, it comes to the same as once, as its server says. */
+  readonly isRepeatable?: true;
 }
 
 /**

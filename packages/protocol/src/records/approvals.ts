@@ -6,7 +6,7 @@ import type { GroupVisibility } from "./groups.ts";
 export type ApprovalStatus =
   "pending" | "running" | "done" | "failed" | "stopped" | "rejected" | "expired";
 
-/** For the same question, it was done before, or may have been: how often, and by whom last. */
+/** The same was done before, or may have been, for the same request: how often, and by whom last. */
 export interface DoneBefore {
   readonly agent_name: string;
   readonly count: number;
@@ -88,6 +88,11 @@ export interface ConnectorApproval {
   } | null;
   /** Each is asked about for itself. */
   readonly reach?: "once";
+  /**
+   * What "Always allow" goes for: the first thing that is done for words of a person, or whatever comes
+   * up. Tools that only look, and services of earlier releases, leave it out.
+   */
+  readonly covers?: "first" | "all";
   readonly before?: DoneBefore;
   /** The group that a post is for, by the name that it has now. */
   readonly group?: string;

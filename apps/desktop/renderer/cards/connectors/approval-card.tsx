@@ -102,6 +102,7 @@ export function ConnectorApprovalCard({
             // What is pressed twice is meant for what stood there first.
             key={`${askedAnew} ${data?.before?.count}`}
             restricted={restricted}
+            covers={data?.covers}
             reach={data?.reach}
             busy={busy}
             onDecide={(decision) => void decide(decision)}
@@ -197,12 +198,13 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
 
 interface DecisionsProps {
   readonly restricted: Place | undefined;
+  readonly covers: ConnectorApproval["covers"];
   readonly reach: ConnectorApproval["reach"];
   readonly busy: Decision | undefined;
   readonly onDecide: (decision: Decision) => void;
 }
 
-function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
+function Decisions({ restricted, covers, reach, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
   const choice = (
     decision: Decision,
@@ -215,7 +217,17 @@ function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
       choice("reject", "reject", "ghost"),
       ...(reach ? [] : [choice("tool", "allow_tool", "link")]),
     ];
-    return <DecisionButtons choices={choices} busy={busy} onDecide={onDecide} />;
+    return (
+      <DecisionButtons
+        choices={choices}
+        reach={
+          !reach &&
+          covers && <p className="text-muted-foreground text-xs">{text(`covers_${covers}`)}</p>
+        }
+        busy={busy}
+        onDecide={onDecide}
+      />
+    );
   }
   const { kind, name: agent, creator_name: creator, changed_by: person } = restricted;
   const isGroup = kind === "group";

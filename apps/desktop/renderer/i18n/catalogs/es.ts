@@ -1981,6 +1981,10 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.agent_hint_unknown":
     "Otro miembro creó {agent}, así que lo que lea pueden verlo su creador y otros usuarios de este agente; los cambios siguen necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
   "settings.connectors.approval.allow_tool": "Permitir siempre",
+  "settings.connectors.approval.covers_first":
+    "«Permitir siempre» vale para lo primero que se haga por un mensaje, no para lo que surja después.",
+  "settings.connectors.approval.covers_all":
+    "«Permitir siempre» vale para todo lo que surja, aunque lo pida una carta, un archivo o una tarea programada.",
   "settings.connectors.approval.tool_allowed":
     "Permitido siempre. Puedes deshacerlo en Configuración → Conectores.",
   "settings.connectors.approval.tool_allowed_group":

@@ -1961,6 +1961,10 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.agent_hint_unknown":
     "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.allow_tool": "常に許可",
+  "settings.connectors.approval.covers_first":
+    "「常に許可」は、メッセージに対して最初に行うことだけに適用され、その後に出てくることには適用されません。",
+  "settings.connectors.approval.covers_all":
+    "「常に許可」は、手紙、ファイル、スケジュールが求めることも含め、出てくることすべてに適用されます。",
   "settings.connectors.approval.tool_allowed":
     "常に許可に設定しました。「設定 → コネクタ」から取り消せます。",
   "settings.connectors.approval.tool_allowed_group":

@@ -1982,6 +1982,10 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.agent_hint_unknown":
     "Outro membro criou {agent}, então o que ele lê pode ser visto pelo criador e por outros usuários deste agente; alterações ainda precisam da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
   "settings.connectors.approval.allow_tool": "Sempre permitir",
+  "settings.connectors.approval.covers_first":
+    "“Sempre permitir” vale para a primeira coisa feita para uma mensagem, não para o que surgir depois.",
+  "settings.connectors.approval.covers_all":
+    "“Sempre permitir” vale para tudo o que surgir, mesmo que uma carta, um arquivo ou uma tarefa agendada peça.",
   "settings.connectors.approval.tool_allowed":
     "Sempre permitido. Você pode desfazer isso em Configurações → Conectores.",
   "settings.connectors.approval.tool_allowed_group":

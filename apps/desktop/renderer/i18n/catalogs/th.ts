@@ -1813,6 +1813,10 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.agent_hint_unknown":
     "สมาชิกอื่นสร้าง {agent} สิ่งที่เอเจนต์อ่านจึงอาจเห็นได้โดยผู้สร้างและผู้ใช้คนอื่นของเอเจนต์นี้ การเปลี่ยนแปลงยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
   "settings.connectors.approval.allow_tool": "อนุญาตเสมอ",
+  "settings.connectors.approval.covers_first":
+    "“อนุญาตเสมอ” ใช้กับสิ่งแรกที่ทำตามข้อความเท่านั้น ไม่รวมสิ่งที่ตามมาหลังจากนั้น",
+  "settings.connectors.approval.covers_all":
+    "“อนุญาตเสมอ” ใช้กับทุกสิ่งที่ตามมา แม้จดหมาย ไฟล์ หรืองานตามกำหนดเวลาจะเป็นฝ่ายขอ",
   "settings.connectors.approval.tool_allowed": "อนุญาตเสมอแล้ว เลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
   "settings.connectors.approval.tool_allowed_group":
     "อนุญาตเสมอแล้ว ทุกคนในกลุ่มนี้ขอได้และจะทำงานทันที เลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",

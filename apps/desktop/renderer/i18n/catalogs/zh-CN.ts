@@ -1809,6 +1809,10 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.agent_hint_unknown":
     "{agent} 由其他成员创建，因此它读取的内容可能被创建者和此智能体的其他用户看到；更改仍需你批准，你可以在「设置 → 连接器」中撤销。",
   "settings.connectors.approval.allow_tool": "始终允许",
+  "settings.connectors.approval.covers_first":
+    "「始终允许」只适用于为一条消息做的第一件事，不包括之后出现的事。",
+  "settings.connectors.approval.covers_all":
+    "「始终允许」适用于出现的任何事，包括信件、文件或日程提出的要求。",
   "settings.connectors.approval.tool_allowed": "已设为始终允许，可以在「设置 → 连接器」里撤销。",
   "settings.connectors.approval.tool_allowed_group":
     "已设为始终允许，此群聊中的任何人提出要求都会直接执行。可以在「设置 → 连接器」里撤销。",

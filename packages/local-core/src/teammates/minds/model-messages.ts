@@ -10,6 +10,7 @@ import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
+import { noteRead } from "../deeds.ts";
 import type { Turns } from "../turns.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { othersTold } from "./colleagues.ts";
@@ -93,6 +94,7 @@ export async function messagesFor(
   for (const row of [...stillOpen(rows, asked, task), ...rows.slice(asked)]) {
     const read = filesOf(store, row).map((file) => partsFor(core, file, memory));
     parts.set(row, (await Promise.all(read)).flat());
+    if (read.length > 0) noteRead(store, task);
   }
   // Others can look again.
   let left = hasTools ? 0 : memory / 2;

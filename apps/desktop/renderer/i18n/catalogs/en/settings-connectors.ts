@@ -108,6 +108,10 @@ export const settingsConnectors = {
   "settings.connectors.approval.agent_hint_unknown":
     "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
   "settings.connectors.approval.allow_tool": "Always allow",
+  "settings.connectors.approval.covers_first":
+    "“Always allow” covers the first thing done for a message, and nothing that comes up after it.",
+  "settings.connectors.approval.covers_all":
+    "“Always allow” covers whatever comes up, even if a letter, a file or a scheduled job asks for it.",
   "settings.connectors.approval.tool_allowed":
     "Always allowed. You can undo this in Settings → Connectors.",
   "settings.connectors.approval.tool_allowed_group":
