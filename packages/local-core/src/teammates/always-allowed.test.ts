@@ -265,6 +265,18 @@ describe("a job", () => {
   });
 });
 
+test("a no in a group tells the others which tool, and nothing else", async () => {
+  convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+  const wanted = using("send_invoice", { to: "Ben", account: "DE89 3704" });
+  await say("@Milo charge Ben", wanted, { text: "All right." });
+  await isAsked();
+  await decide("reject");
+  await core.until(isIdle);
+  const said = core.core.store.values<string>("SELECT plain_text FROM messages").at(-1);
+  expect(said).toContain("Send invoice: Books, Ann Lee");
+  expect(said).not.toMatch(/DE89|Ben/);
+});
+
 test("after an update, jobs go on unasked, and nobody is asked about what was done long ago", () => {
   const database = new Database(":memory:");
   database.pragma("foreign_keys = OFF");

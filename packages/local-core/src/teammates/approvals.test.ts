@@ -537,7 +537,7 @@ test("what only somebody could allow who has left the group is over", async () =
   await core.until(() => core.core.turns.all.length === 0);
   expect(store.value("SELECT status FROM approvals ORDER BY rowid DESC")).toBe("expired");
   expect(store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toMatch(
-    /haven't done this: .*Create page: Test, Tea/,
+    /haven't done this: .*Create page: Test, Ben/,
   );
   expect(tools.calls).toHaveLength(1);
   await tools.stop();

@@ -575,7 +575,7 @@ describe("in a group, where all are asked together", () => {
     expect(said.filter((text) => text === "Done.")).toHaveLength(1);
     // What else they say may be an offer.
     expect(
-      said.filter((text) => /^\w+ has done this already.*Test, Ann.*\n\nDone\.$/.test(text)),
+      said.filter((text) => /^\w+ has done this already.*Test, Mo Berg.*\n\nDone\.$/.test(text)),
     ).toHaveLength(3);
   });
 

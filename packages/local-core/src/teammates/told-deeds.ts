@@ -22,12 +22,17 @@ const MOST_VALUES = 120;
 /** What is longer is a letter, or the like: its words are for whoever was asked. */
 const LONGEST_VALUE = 40;
 
-/** For whom, and how much: the same tool may have been asked for several times. */
-export function titleOfAsked(wish: AskedWish, locale: string): string {
+/**
+ * For whom, and how much: the same tool may have been asked for several times. What nobody allowed is
+ * told to a group as the tool alone, and whose account it was for.
+ */
+export function titleOfAsked(wish: AskedWish, locale: string, ownerName?: string): string {
   if (wish.kind === "computer")
     return inOneLine(String(wish.input.command ?? wish.input.path ?? wish.tool));
   if (wish.kind !== "connector")
     return inOneLine(stepText(locale, useFor(wish).name, titleOf(wish)));
+  if (ownerName !== undefined)
+    return inOneLine(stepText(locale, wish.tool, [wish.title, ownerName].join(", ")));
   const values = Object.values(wish.input)
     .map((value) => (typeof value === "string" ? value : JSON.stringify(value)))
     .filter(({ length }) => length <= LONGEST_VALUE);
@@ -50,6 +55,7 @@ interface Told {
   readonly record: string;
   /** Who has done the same for this question. */
   readonly doer: string | null;
+  readonly owner: string | null;
 }
 
 /** The model failed once its job was done. Who has that done anew has it done twice. */
@@ -68,7 +74,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     `SELECT status, record, (
          SELECT callsign FROM approvals same JOIN agents a ON a.id = same.agent_id
          WHERE same.question = d.question AND same.print = d.print AND same.status = 'done'
-       ) AS doer
+       ) AS doer, (SELECT name FROM accounts WHERE id = d.account_id) AS owner
      FROM approvals d WHERE question = @question AND record ->> '$.wish.isReading' IS NULL
        AND iif(@isGroup, record ->> '$.turnId' = @turnId AND kind <> 'computer',
          conversation_id = @conversationId
@@ -86,21 +92,26 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   const isPlain = isWhole && rows.filter(({ status }) => status === "done").length < 2;
   const locale = personLocale(core, askerOf(core.store, turn) ?? "");
   const lines = new Map<string, number>();
-  for (const { status, record, doer } of rows) {
-    const isRepeated = words[status] === "done.unanswered" && doer !== null;
+  for (const { status, record, doer, owner } of rows) {
+    const isUndone = words[status] === "done.unanswered";
+    const isRepeated = isUndone && doer !== null;
     const key = isRepeated ? "done.by_colleague" : words[status];
     // Whoever stopped it knows what they didn't allow.
     if (!key || (status === "done" ? isPlain : isGroup && reply.text === "")) continue;
     if (isRepeated && doer === turn.agent.callsign) continue;
     const { wish } = JSON.parse(record) as Kept<AskedWish>;
-    const title = quotedTitle(titleOfAsked(wish, locale));
+    const title = quotedTitle(
+      titleOfAsked(wish, locale, isGroup && isUndone ? (owner ?? "") : undefined),
+    );
     const line = say(locale, key, { title, name: doer ?? "" });
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
   if (lines.size === 0) return reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
-  const text = [deeds, reply.text].filter(Boolean).join("\n\n");
+  // Whoever reads of a broken answer reads first what it was about.
+  const parts = isWhole ? [deeds, reply.text] : [reply.text, deeds];
+  const text = parts.filter(Boolean).join("\n\n");
   const has = (wanted: ApprovalStatus) => rows.some(({ status }) => status === wanted);
   const error = has("stopped") ? "maybe_done" : has("done") ? UNSAID : reply.error;
   return { ...reply, text, ...(!isGroup && { error }) };

@@ -2,6 +2,7 @@
 // Nothing was done then. Whoever still waits hears it, and goes on. Where nobody waits any more, as
 // after a restart, the teammate says so in the conversation, and remembers it.
 
+import { accountById } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
@@ -46,8 +47,9 @@ export function endUnanswered(
   // Nobody promised anything with a card that only proposes somebody.
   if (isSettled || wish.kind === "request" || wish.kind === "marketplace") return;
   const locale = personLocale(core, row.account_id);
-  const title = titleOfAsked(wish, locale);
   const isGroup = conversationById(core.store, row.conversation_id).kind === "group";
+  const owner = isGroup ? (accountById(core.store, row.account_id)?.name ?? "") : undefined;
+  const title = titleOfAsked(wish, locale, owner);
   // Others in a group never saw the question. What it was about on somebody's computer stays there.
   const reply: Reply =
     isGroup && wish.kind !== "computer"
