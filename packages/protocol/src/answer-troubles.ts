@@ -28,7 +28,7 @@ const ofModels = {
   model_used_up: "lender",
   overloaded: "time",
   rate_limited: "time",
-  request_too_large: "none",
+  request_too_large: "profile",
 } as const satisfies Readonly<Record<string, Remedy>>;
 
 /** These are also the codes of failed answers, for which pages have a text each. */

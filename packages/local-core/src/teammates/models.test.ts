@@ -1240,6 +1240,16 @@ test("a small model with a large service answers, reads on, and tells what it co
   ]);
 });
 
+test("a model too small for its tools goes on in words, however long the conversation is", async () => {
+  server.limits = { memory: 2500 };
+  server.answers = [{ text: "Oaks." }];
+  for (let count = 0; count < 4; count += 1) {
+    await core.send(workspaceId, convStreamId, `${"oak ".repeat(1000)}?`);
+    await core.until(async () => (await chat()).pending === null);
+    expect((await answers()).at(-1)?.blocks).toMatchObject([{ type: "text", text: "Oaks." }]);
+  }
+});
+
 test("a document that was cut off at its longest shows as failed", async () => {
   server.limits = { longestAnswer: 1000 };
   const markdown = "Oaks for 180 each. ".repeat(200);

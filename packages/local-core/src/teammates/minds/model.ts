@@ -63,19 +63,19 @@ async function converse(
     sheet.heard(heardSeq);
     return told.messages;
   };
-  const tell = async (memory: number) => {
-    const told = async (hasTools: boolean) =>
+  const tell = async (memory: number, hasTools: boolean) => {
+    const told = async (ofTools: boolean) =>
       hear(
-        await messagesFor(core, task, { memory, hasTools }, (text) => {
+        await messagesFor(core, task, { memory, hasTools: ofTools }, (text) => {
           sheet.show({ reply: { text: "" }, stage: "reading" });
           return sumUp(core, talk, text);
         }),
       );
     await models.converse({
       ...talk,
-      messages: await told(true),
+      messages: await told(hasTools),
       withoutTools: () => told(false),
-      tools: tools.offered(memory),
+      tools: hasTools ? tools.offered(memory) : [],
       hear(part) {
         if (sheet.stopped.aborted) return;
         draft.add(part);
@@ -89,9 +89,11 @@ async function converse(
       },
     });
   };
-  for (const memory of shorterMemories(talk.memory)) {
+  const memories = shorterMemories(talk.memory);
+  // In a small one, the tools alone may leave no room for words.
+  for (const [index, memory] of [...memories, ...memories.slice(-1)].entries()) {
     try {
-      return await tell(memory);
+      return await tell(memory, index < memories.length);
     } catch (error) {
       // It may remember less than its server says. Nothing is done twice.
       const canTellLess = error instanceof ModelTrouble && error.kind === "request_too_large";
