@@ -104,6 +104,26 @@ test("a slide that cannot be painted says so, and is heard of", async () => {
   );
 });
 
+test("a chart that can't be had is missing alone", async () => {
+  const failure = new Error("out of order");
+  const onPictureFailure = vi.fn();
+  const fontSources = {
+    names: new Map(),
+    ensure: async (needs: Iterable<{ readonly text?: string }>) => {
+      for (const { text } of needs) if (text?.includes("Sales")) throw failure;
+    },
+  };
+  const { type: _type, ...frame } = shapeAt([0, 0, 50, 50]);
+  const chart = testChart({ title: "Sales" });
+  const slide = slideOf([
+    { ...frame, type: "chart", chart },
+    shapeAt([60, 60, 40, 40], { fill: solid("FF0000") }),
+  ]);
+  const at = await paintSlide(slide, { onPictureFailure, fontSources });
+  expect(onPictureFailure).toHaveBeenCalledExactlyOnceWith(failure);
+  expect(at(80, 80)).toBe("900");
+});
+
 test("a slide that could not be read says so in the words of the page", async () => {
   const errorPlaceholder = vi.fn(() => ({ title: "Broken", detail: null }));
   const onPaintComplete = vi.fn();

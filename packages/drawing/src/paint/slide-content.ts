@@ -160,7 +160,8 @@ async function prepareCharts(
   onFailure: (error: unknown) => void,
 ): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
   const unitsPerPt = scale * EMU_PER_POINT;
-  const prepared = charts.map(async (element) => {
+  const painters = new Map<ChartElement, ChartPainter>();
+  const prepared = charts.map((element) => {
     const size = {
       widthPt: element.width / EMU_PER_POINT,
       heightPt: element.height / EMU_PER_POINT,
@@ -170,10 +171,11 @@ async function prepareCharts(
     };
     const { fetchImage } = options;
     const sources = { ...options, fetchImage, faceNames: faceNamesOf(options), onFailure };
-    const painter = await prepareChart(element.chart, size, sources);
-    return [element, painter] as const;
+    const painter = prepareChart(element.chart, size, sources);
+    return painter.then((paint) => painters.set(element, paint)).catch(onFailure);
   });
-  return new Map(await Promise.all(prepared));
+  await Promise.all(prepared);
+  return painters;
 }
 
 const symbolFaces = createGlyphOracleCache();
@@ -245,7 +247,9 @@ function paintSlide(
         const frame = frameOf(element, scale);
         target.save();
         enterElement(target, { rotation: element.rotation }, frame);
-        chartPainters.get(element)?.(target, frame);
+        const paintChart = chartPainters.get(element);
+        if (paintChart) paintChart(target, frame);
+        else paintUnavailableImage(target, "picture", frame);
         target.restore();
         break;
       }
