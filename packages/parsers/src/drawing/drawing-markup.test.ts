@@ -106,6 +106,11 @@ test.each([
     },
   ],
   [
+    "effects that change nothing as none",
+    '<a:blipFill><a:blip r:embed="png"><a:lum/><a:hsl hue="0" sat="0" lum="0"/><a:blur rad="0"/><a:alphaModFix/></a:blip></a:blipFill>',
+    { fillType: "image", imagePath: "media/image1.png", mimeType: "image/png", stretch: true },
+  ],
+  [
     "more effects than anyone can apply",
     `<a:blipFill><a:blip r:embed="png">${"<a:grayscl/>".repeat(65)}</a:blip></a:blipFill>`,
     {

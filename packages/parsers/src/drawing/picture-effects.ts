@@ -62,9 +62,10 @@ function readRecipe(
   let alpha = 1;
   const effects: PictureEffect[] = [];
   for (const element of blip.children) {
-    const factor = element.name === "a:alphaModFix" ? fractionAttribute(element, "amt") : undefined;
+    const isFactor = element.name === "a:alphaModFix";
+    const factor = isFactor ? (fractionAttribute(element, "amt") ?? 1) : undefined;
     if (factor !== undefined && factor >= 0 && factor <= 1) alpha *= factor;
-    else effects.push(...readEffect(element, context));
+    else effects.push(...readEffect(element, context).filter(changesPicture));
   }
   const [only] = effects;
   return {
@@ -73,6 +74,14 @@ function readRecipe(
       ? { duotone: readDuotone(child(blip, "a:duotone"), context) }
       : effects.length > 0 && { blipEffects: effects }),
   };
+}
+
+/** Programs write these, too, where nobody has moved their sliders. */
+const sliders: ReadonlySet<PictureEffect["type"]> = new Set(["luminance", "hsl", "tint", "blur"]);
+
+function changesPicture(effect: PictureEffect): boolean {
+  const amounts = Object.values(effect).filter((value) => typeof value === "number");
+  return !sliders.has(effect.type) || amounts.some((amount) => amount !== 0);
 }
 
 function countEffects(element: XmlElement): number {
