@@ -251,7 +251,8 @@ test.each<[string, string, DocumentParts, readonly string[]]>([
 });
 
 test("a note that goes on says so, in the words of its document", () => {
-  const notice = `<w:footnote w:type="continuationNotice" w:id="1">${text("more", 1)}</w:footnote>`;
+  const hidden = "<w:p><w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr></w:p>";
+  const notice = `<w:footnote w:type="continuationNotice" w:id="1">${text("more", 1)}${hidden}</w:footnote>`;
   const document = readDocument(text("a", 9, mention(2)) + section(one), {
     settings: '<w:footnotePr><w:footnote w:id="1"/></w:footnotePr>',
     footnotes: notice + note(2, text("n", 400)),

@@ -28,10 +28,7 @@ export function continuationNotice(
   { wPt }: SectionColumn,
 ): LaidOutStory | undefined {
   const { continuationNotice: notice } = session.input.noteLayoutSettings.separators.footnote;
-  const isShown = notice?.paragraphs?.some(
-    ({ runs, markVanish }) => runs.length > 0 || !markVanish,
-  );
-  return notice && isShown ? layoutSeparator(session, page, notice, wPt) : undefined;
+  return notice && layoutSeparator(session, page, notice, wPt);
 }
 
 function layoutSeparator(

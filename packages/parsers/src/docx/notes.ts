@@ -70,17 +70,21 @@ function holds(element: XmlElement, name: string): boolean {
   return element.name === name || element.children.some((inner) => holds(inner, name));
 }
 
-function plainStory(blocks: readonly Block[]): Paragraph[] | undefined {
+function plainStory(all: readonly Block[]): Paragraph[] | undefined {
+  const blocks = all.filter((block) => !isHidden(block));
   const paragraphs = blocks.filter((block) => block.type === "paragraph");
   const markers = paragraphs.flatMap(({ runs }) => runs.filter(isMarker));
   const isPlain =
     paragraphs.length === blocks.length &&
     markers.length <= 1 &&
     paragraphs.every(
-      ({ numbering, framePr, markVanish, runs }) =>
-        !numbering && !framePr && !(markVanish && runs.length === 0) && runs.every(isPlainRun),
+      ({ numbering, framePr, runs }) => !numbering && !framePr && runs.every(isPlainRun),
     );
   return isPlain ? paragraphs : undefined;
+}
+
+function isHidden(block: Block): boolean {
+  return block.type === "paragraph" && block.markVanish === true && block.runs.length === 0;
 }
 
 function isMarker(run: Run): boolean {
