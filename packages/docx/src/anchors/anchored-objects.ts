@@ -3,10 +3,12 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import { fits } from "../flow/fit-lines.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../paragraph/paragraph-line-layout.ts";
+import { greatest } from "../text/extremes.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
@@ -50,8 +52,8 @@ export function layoutAnchoredObjects(
 ): readonly AnchorOccurrenceLayout[] {
   const occurrences = occurrencesIn(paragraph);
   if (occurrences.size === 0) return [];
-  const hosts = hostsIn(lines, paragraph.runs);
   const standUp = request.anchorFrames?.standUp;
+  const hosts = hostsIn(lines, paragraph.runs, standUp !== undefined);
   const own = standUp ? withUprightText(request) : request;
   const known = request.anchorCollisions;
   const placed = known.map(({ bounds }) => (standUp ? transformedBounds(bounds, standUp) : bounds));
@@ -104,6 +106,7 @@ interface AnchorHost {
 function hostsIn(
   lines: readonly RetainedLine[],
   runs: readonly ParagraphRun[],
+  isTurned: boolean,
 ): ReadonlyMap<string, AnchorHost> {
   const hosts = new Map<string, AnchorHost>();
   for (const [lineIndex, line] of lines.entries())
@@ -112,10 +115,22 @@ function hostsIn(
       // Wherever its room stands, there the group is.
       if (roomOf) hosts.set(roomOf, { lineIndex, line: item.bounds, character: item.bounds });
       const id = item.kind === "anchor-host" ? item.anchorOccurrenceId : undefined;
-      if (id !== undefined && !hosts.has(id))
-        hosts.set(id, { lineIndex, line: line.bounds, character: item.bounds });
+      if (id === undefined || hosts.has(id)) continue;
+      const character = isTurned ? letterBefore(line, item.bounds) : item.bounds;
+      hosts.set(id, { lineIndex, line: line.bounds, character });
     }
   return hosts;
+}
+
+/** Among lines that run down or up, an object hangs on the letter before it. */
+function letterBefore({ placements, bounds: line }: RetainedLine, place: RectPt): RectPt {
+  const starts = placements.flatMap((item) => {
+    if (item.kind !== "text") return [];
+    const ends = item.clusters.map(({ offsetPt, advancePt }) => offsetPt + advancePt);
+    const last = ends.findLastIndex((endPt) => fits(item.bounds.xPt + endPt, place.xPt));
+    return last < 0 ? [] : item.bounds.xPt + item.clusters[last]!.offsetPt;
+  });
+  return { ...place, xPt: greatest([line.xPt, ...starts]) };
 }
 
 /** The group in the text whose room this run takes. */

@@ -99,3 +99,14 @@ test.each(["tbRl", "btLr", "tbLrV"])(
     expect(words.filter(isBeside).filter(isCovered)).toEqual([]);
   },
 );
+
+test("an object among vertical lines is placed from the letter before it", () => {
+  const picture = anchoredPicture("<wp:wrapNone/>").replace('"paragraph"', '"line"');
+  const word = "<w:r><w:t>abc</w:t></w:r>";
+  const section = '<w:sectPr><w:textDirection w:val="tbRl"/></w:sectPr>';
+  const [first, second] = [picture + word, word + picture].map((content) => {
+    const [root] = pagesOf(`<w:p>${content}</w:p>${section}`, pictureFiles)[0]!.roots;
+    return root!.node.kind === "paragraph" ? root!.node.drawings[0]!.upright!.bounds.yPt : 0;
+  });
+  expect(second! - first!).toBe(10);
+});
