@@ -138,6 +138,7 @@ function runsAlike(one: LayoutEnvironment, other: LayoutEnvironment): boolean {
     (one.closingPairRootSource === other.closingPairRootSource &&
       one.verticalCJK === other.verticalCJK &&
       one.verticalFrameLines === other.verticalFrameLines &&
+      one.formulasStand === other.formulasStand &&
       one.uprightResourceOrientation === other.uprightResourceOrientation)
   );
 }

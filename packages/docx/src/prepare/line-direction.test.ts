@@ -1,8 +1,9 @@
-import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { describe, expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { layoutPages, openDocument, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import { walkPage } from "../paint/walk-page.ts";
+import { createLayoutServices, withFormulas } from "../text/shaping/create-layout-services.ts";
 
 const outline = '<a:ln><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:ln></pic:spPr>';
 const floating = anchoredPicture("<wp:wrapNone/>");
@@ -69,4 +70,22 @@ describe("pictures stand upright, plain or with an outline, in their line or bes
   ])("%s", (_name, body, letter) => {
     expect(turnsOf(body)).toEqual({ pictures: [0, 0, 0, 0], letter: [letter] });
   });
+});
+
+test.each([
+  ["lies in turned lines", "eaVert", [40, 10]],
+  ["stands upright among stacked letters", "wordArtVert", [10, 40]],
+])("a formula %s", (_name, direction, size) => {
+  const formula = paragraph(`${run("国")}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`);
+  const measures = { widthEm: 4, ascentEm: 0.5, descentEm: 0.5 };
+  const services = withFormulas(createLayoutServices({}), { get: () => measures });
+  const document = openDocument(readDocument(box(formula, direction)), undefined, services);
+  const found: unknown[] = [];
+  walkPage(layoutPages(document)[0]!, {
+    placements(placements) {
+      for (const item of placements)
+        if (item.kind === "resource") found.push([item.bounds.widthPt, item.bounds.heightPt]);
+    },
+  });
+  expect(found).toEqual([size]);
 });

@@ -11,6 +11,8 @@ export interface TurnedLines {
   readonly run: "down" | "up";
   /** East Asian letters stand upright, too. */
   readonly lettersStand: boolean;
+  /** So do formulas, in a box that stacks its letters. */
+  readonly formulasStand: boolean;
 }
 
 const known = new Map<string, TurnedLines>();
@@ -22,6 +24,7 @@ export function turnedLines(holder: TurnedLines["holder"], direction: string): T
     holder,
     run: direction === "vert270" ? "up" : "down",
     lettersStand: direction !== "vert" && direction !== "vert270",
+    formulasStand: direction.startsWith("wordArt"),
   };
   known.set(key, lines);
   return lines;
@@ -40,11 +43,17 @@ export function linesOfPage({ vertical }: SectionLayout): Partial<TextEnvironmen
   };
 }
 
-export function linesInside({ holder, run, lettersStand }: TurnedLines): Partial<TextEnvironment> {
+export function linesInside({
+  holder,
+  run,
+  lettersStand,
+  formulasStand,
+}: TurnedLines): Partial<TextEnvironment> {
   if (holder === "cell") return { ...picturesAmong(run), verticalCJK: lettersStand };
   return {
     ...picturesAmong(run),
     verticalFrameLines: lettersStand ? "upright" : "rotated",
+    ...(formulasStand && { formulasStand }),
     nonHorizontalContainerFlow: true,
   };
 }

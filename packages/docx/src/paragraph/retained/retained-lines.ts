@@ -299,7 +299,7 @@ function retainSegment(
     case "picture":
       return retainPicture(segment, range, { request, line, axis });
     case "math":
-      return retainMath(segment, range);
+      return retainMath(segment, range, request.environment);
     case "break":
       return undefined;
   }

@@ -13,6 +13,7 @@ import type {
 } from "../../text/segments/segment-records.ts";
 import { standaloneShapeRequest } from "../../text/shaping/shape-request.ts";
 import type { TextLayoutService, TextRange } from "../../text/shaping/shaping-records.ts";
+import type { LayoutEnvironment } from "../paragraph-layout-request.ts";
 import type { PositionedLine } from "../paragraph-line-layout.ts";
 import { isVerticalLrPageFrame, type LineAxis } from "./line-baselines.ts";
 import type { RetainedLinesRequest } from "./retained-lines-request.ts";
@@ -182,12 +183,17 @@ function markerTop(
   return topYPt - baselinePt + (boxPt - heightPt) / 2;
 }
 
-export function retainMath(segment: MathSegment, range: TextRange): RetainedObjectSegment {
+export function retainMath(
+  segment: MathSegment,
+  range: TextRange,
+  { formulasStand, uprightResourceOrientation: orientation }: LayoutEnvironment,
+): RetainedObjectSegment {
   const { mathAscent, mathDescent, measuredWidth, sourceRunIndex, mathResourceKey } = segment;
   return {
     kind: "resource",
     resourceKind: "math",
     resourceKey: mathResourceKey,
+    ...(formulasStand && { orientation }),
     range,
     sourceRunIndex,
     measuredWidthPt: measuredWidth,

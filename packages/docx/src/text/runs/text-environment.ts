@@ -48,6 +48,8 @@ export interface TextEnvironment {
    * upright or lie.
    */
   readonly verticalFrameLines?: "upright" | "rotated";
+  /** Letters are stacked in the text box, and formulas stand upright among them. */
+  readonly formulasStand?: true;
   readonly nonHorizontalContainerFlow?: true;
   /** The paragraph stands in the body itself, in no table and no text box. */
   readonly closingPairRootSource?: true;

@@ -143,9 +143,7 @@ function objectSegments(
     case "math": {
       const fontSize = run.fontSize || beside.fontSize || DEFAULT_FONT_SIZE_PT;
       const metrics = environment.layoutServices.math.resolve(run.resourceKey);
-      return metrics
-        ? [mathSegment(run, runIndex, fontSize, metrics, environment.lineSpacing)]
-        : [];
+      return metrics ? [mathSegment(run, runIndex, fontSize, metrics, environment)] : [];
     }
     case "anchorHost":
       return anchorHostSegments(run, runIndex, environment);

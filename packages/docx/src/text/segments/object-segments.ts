@@ -12,11 +12,7 @@ import type {
   ParagraphShapeRun,
   ParagraphUnavailableRun,
 } from "../runs/paragraph-run.ts";
-import type {
-  LineSpacing,
-  ResourceOrientation,
-  SegmentEnvironment,
-} from "../runs/text-environment.ts";
+import type { ResourceOrientation, SegmentEnvironment } from "../runs/text-environment.ts";
 import type { MathMetrics } from "../shaping/layout-services.ts";
 import type { MathSegment, PictureSegment, TextSegment } from "./segment-records.ts";
 import { metricProbes } from "./text-run-segments.ts";
@@ -124,9 +120,12 @@ export function mathSegment(
   sourceRunIndex: number,
   fontSize: number,
   { widthEm, ascentEm, descentEm }: MathMetrics,
-  lineSpacing: LineSpacing | undefined,
+  { lineSpacing, formulasStand }: SegmentEnvironment,
 ): MathSegment {
   const { resourceKey, display, fallbackText, jc } = run;
+  const [alongEm, aboveEm, belowEm] = formulasStand
+    ? [ascentEm + descentEm, widthEm / 2, widthEm / 2]
+    : [widthEm, ascentEm, descentEm];
   return {
     kind: "math",
     mathResourceKey: resourceKey,
@@ -134,9 +133,9 @@ export function mathSegment(
     fontSize,
     fallbackText,
     jc,
-    measuredWidth: widthEm * fontSize,
-    mathAscent: ascentEm * fontSize,
-    mathDescent: descentEm * fontSize,
+    measuredWidth: alongEm * fontSize,
+    mathAscent: aboveEm * fontSize,
+    mathDescent: belowEm * fontSize,
     // Lines that stand further apart leave it as much anyway.
     clearPt: isMultiple(lineSpacing) ? 0 : FORMULA_CLEARANCE * fontSize,
     sourceRunIndex,
