@@ -24,6 +24,8 @@ export const mostOfOne = {
   /** None of its applications is read from while so much of what they said still waits. */
   waitingCalls: 100,
   waitingCallBytes: 4 * MEGABYTE,
+  /** Of those that wait for files, servers or models, and are kept until then. */
+  begunCallBytes: 40 * MEGABYTE,
   /** Of each application, what each window may hold open, and the lists that it hears of. */
   windows: 50,
   openInWindow: 200,

@@ -13,6 +13,7 @@ import {
   type FunctionCall,
   type ServiceFunctions,
 } from "@orvane/protocol/core-messages";
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
@@ -27,6 +28,10 @@ import type { Share } from "./shares.ts";
 const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 /** Words of a growing answer are said again with the next ones. */
 const MOST_BEFORE_PREVIEWS = 256 * 1024;
+
+const TOO_MUCH = JSON.stringify(
+  coreFailure("rate_limit", "too_many_requests", "Too much of this account waits already", true),
+);
 
 type Call = FunctionCall<ServiceFunctions>;
 
@@ -82,8 +87,7 @@ export function serveClient(
     tellWork: async (workId, number, news) => computers.tell(caller, workId, number, news),
   };
 
-  const answer = async (data: Buffer) => {
-    const call = readCall(String(data));
+  const answer = async (call: Call | undefined, hasRoom: boolean) => {
     if (!call) {
       socket.close(1008, "not a call");
       return;
@@ -93,7 +97,8 @@ export function serveClient(
     if (name === "query" && socket.readyState !== socket.OPEN) return;
     try {
       const run = functions[name] as (...args: readonly unknown[]) => unknown;
-      const value = await run(...args);
+      // Nothing else waits for others.
+      const value = name === "command" && !hasRoom ? TOO_MUCH : await run(...args);
       if (id !== null) tell({ kind: "answer", id, value });
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
@@ -103,7 +108,12 @@ export function serveClient(
   };
   socket.on("message", (data: Buffer, isBinary) => {
     if (isBinary) socket.close(1008, "not a call");
-    else share.call({ link: socket, bytes: data.length, run: () => answer(data) });
+    else
+      share.call({
+        link: socket,
+        bytes: data.length,
+        run: (hasRoom) => answer(readCall(String(data)), hasRoom),
+      });
   });
   socket.on("error", (error) => console.warn("[Service] a connection failed:", error.message));
   socket.on("close", () => {

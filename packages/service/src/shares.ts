@@ -6,10 +6,14 @@ import { mostOfAll, mostOfOne } from "@orvane/local-core/house-rules";
 import type { WebSocket } from "ws";
 import { Branch, Seat } from "./fair-line.ts";
 
+/** What a call takes for itself until it is answered, however little it says. */
+const LEAST_CALL_BYTES = 10_000;
+
 interface Call {
   readonly link: WebSocket;
   readonly bytes: number;
-  run(): Promise<void>;
+  /** Settles with its answer. Without room, it may begin nothing that waits for others. */
+  run(hasRoom: boolean): Promise<void>;
 }
 
 export class Share extends Seat {
@@ -18,6 +22,7 @@ export class Share extends Seat {
   readonly #line: (() => void)[] = [];
   readonly #calls: Call[] = [];
   #waitingBytes = 0;
+  #begunBytes = 0;
   #isPausing = false;
   #freeMs: number = mostOfOne.freeMs;
   #countedAt = performance.now();
@@ -93,7 +98,12 @@ export class Share extends Seat {
     const note = () => {
       ended = performance.now();
     };
-    void call.run().finally(note);
+    const size = call.bytes + LEAST_CALL_BYTES;
+    this.#begunBytes += size;
+    void call.run(this.#begunBytes <= mostOfOne.begunCallBytes).finally(() => {
+      this.#begunBytes -= size;
+      note();
+    });
     note();
     // All that waits for nothing is done by then.
     setImmediate(() => {

@@ -120,6 +120,30 @@ test("too much in one go, and too many applications, are refused with a reason",
   await come(2);
 });
 
+test("what waits for files or servers counts until it is answered, and the rest goes on", async () => {
+  const eve = await come(1);
+  const { workspaceId, everybody } = house;
+  const send = (fileHandle: string) => {
+    const file = { name: "x".repeat(1_900_000), mimeType: "text/plain", fileHandle };
+    return eve.send(workspaceId, everybody, "Look", { files: [file] });
+  };
+  const sendMany = async () => {
+    const handles = Array.from({ length: 20 }, () => randomUUID());
+    const sent = handles.map(send);
+    await eve.send(workspaceId, everybody, "Words alone");
+    return async () => {
+      const put = { method: "PUT", body: "x" };
+      for (const handle of handles) await service.fetch(tokenOf(1), `/api/uploads/${handle}`, put);
+      await Promise.all(sent);
+    };
+  };
+  const finish = await sendMany();
+  const more = [send(randomUUID()), send(randomUUID())];
+  await expect(Promise.all(more)).rejects.toThrow("too_many_requests");
+  await finish();
+  await (await sendMany())();
+});
+
 test("many requests at once are answered in turn", async () => {
   const asked = Array.from({ length: 300 }, () => service.fetch(tokenOf(1), "/_media/files/none"));
   const answers = await Promise.all(asked);

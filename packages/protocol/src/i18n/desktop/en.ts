@@ -171,6 +171,8 @@ export const desktopEnglish = {
   "desktop.error.service_full": "The service has no room left. Tell whoever runs it.",
   "desktop.error.signed_out": "You're signed out. Sign in again.",
   "desktop.error.timeout": "That took too long. Try again.",
+  "desktop.error.too_many_requests":
+    "Too much of what you asked for still waits. Try again once some of it is done.",
   "desktop.forward.description": "Choose a conversation to add “{name}” to its message box.",
   "desktop.forward.search_placeholder": "Search agents, groups, or members…",
   "desktop.forward.sent_to_composer": "Added to {target} message box",

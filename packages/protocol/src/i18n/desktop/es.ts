@@ -176,6 +176,8 @@ export const spanish: DesktopTranslation = {
     "El servicio se ha quedado sin espacio. Avisa a quien lo administra.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",
   "desktop.error.timeout": "Ha tardado demasiado. Inténtalo de nuevo.",
+  "desktop.error.too_many_requests":
+    "Todavía está en espera demasiado de lo que pediste. Inténtalo de nuevo cuando termine una parte.",
   "desktop.forward.description":
     "Elige una conversación para añadir «{name}» a su cuadro de mensaje.",
   "desktop.forward.search_placeholder": "Buscar agentes, grupos o miembros…",

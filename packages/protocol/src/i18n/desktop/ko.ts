@@ -168,6 +168,8 @@ export const korean: DesktopTranslation = {
   "desktop.error.service_full": "서비스에 남은 공간이 없어요. 운영하는 사람에게 알려 주세요.",
   "desktop.error.signed_out": "로그아웃되었어요. 다시 로그인하세요.",
   "desktop.error.timeout": "시간이 너무 오래 걸렸어요. 다시 시도하세요.",
+  "desktop.error.too_many_requests":
+    "요청한 작업이 아직 너무 많이 대기 중이에요. 일부가 끝나면 다시 시도하세요.",
   "desktop.forward.description": "‘{name}’을(를) 입력창에 추가할 대화를 선택하세요.",
   "desktop.forward.search_placeholder": "에이전트, 그룹 또는 멤버 검색…",
   "desktop.forward.sent_to_composer": "{target} 입력창에 추가했어요",

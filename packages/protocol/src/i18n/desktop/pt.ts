@@ -177,6 +177,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.service_full": "O serviço ficou sem espaço. Avise quem o administra.",
   "desktop.error.signed_out": "Você saiu da conta. Entre novamente.",
   "desktop.error.timeout": "Demorou demais. Tente de novo.",
+  "desktop.error.too_many_requests":
+    "Ainda há coisas demais que você pediu em espera. Tente de novo quando parte delas terminar.",
   "desktop.forward.description":
     "Escolha uma conversa para adicionar “{name}” à caixa de mensagem.",
   "desktop.forward.search_placeholder": "Pesquisar agentes, grupos ou membros…",

@@ -156,6 +156,7 @@ export const thai: DesktopTranslation = {
   "desktop.error.service_full": "บริการไม่มีพื้นที่เหลือแล้ว โปรดแจ้งผู้ดูแล",
   "desktop.error.signed_out": "คุณออกจากระบบแล้ว ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.error.timeout": "ใช้เวลานานเกินไป ลองอีกครั้ง",
+  "desktop.error.too_many_requests": "สิ่งที่คุณขอไว้ยังรออยู่มากเกินไป ลองอีกครั้งเมื่อบางส่วนเสร็จแล้ว",
   "desktop.forward.description": "เลือกการสนทนาที่จะเพิ่ม “{name}” ลงในช่องข้อความ",
   "desktop.forward.search_placeholder": "ค้นหาเอเจนต์ กลุ่ม หรือสมาชิก…",
   "desktop.forward.sent_to_composer": "เพิ่มลงในช่องข้อความของ {target} แล้ว",

@@ -153,6 +153,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.error.service_full": "该服务的空间已用完。请告知其管理者。",
   "desktop.error.signed_out": "你已退出登录。请重新登录。",
   "desktop.error.timeout": "等待时间过长。请重试。",
+  "desktop.error.too_many_requests": "你请求的事项仍有太多在等待处理。请在部分完成后重试。",
   "desktop.forward.description": "选择一个对话，将「{name}」添加到其输入框。",
   "desktop.forward.search_placeholder": "搜索智能体、群聊或成员…",
   "desktop.forward.sent_to_composer": "已添加到 {target} 的输入框",

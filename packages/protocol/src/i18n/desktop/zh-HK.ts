@@ -154,6 +154,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.error.service_full": "此服務的空間已用完。請通知其管理者。",
   "desktop.error.signed_out": "你已登出。請重新登入。",
   "desktop.error.timeout": "等待時間過長。請再試。",
+  "desktop.error.too_many_requests": "你要求的事項仍有太多在等候處理。請在部分完成後再試。",
   "desktop.forward.description": "選擇一個對話，將「{name}」加入到其輸入框。",
   "desktop.forward.search_placeholder": "搜尋智能體、群組或成員…",
   "desktop.forward.sent_to_composer": "已加入到 {target} 的輸入框",
