@@ -413,8 +413,7 @@ test("somebody else who took the port of a model hears nothing", async () => {
   await servers.refresh();
   isTrusted = false;
   const recording = servers.writeDown({
-    audio: new Uint8Array(1),
-    type: "audio/wav",
+    audio: new Blob(["a"], { type: "audio/wav" }),
     seconds: 1,
     language: "en",
     stopped: new AbortController().signal,

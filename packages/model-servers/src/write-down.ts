@@ -1,5 +1,4 @@
 import { setTimeout as pause } from "node:timers/promises";
-import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import { countOf, fieldsOf } from "./fields.ts";
 import { believed, usageOfSpeech } from "./judged-usage.ts";
@@ -12,9 +11,8 @@ const MOST_ANSWER_BYTES = 1024 * 1024;
 const languages: Readonly<Record<string, string>> = { cmn: "zh", yue: "zh" };
 
 export interface Recording {
-  readonly audio: Uint8Array;
-  /** "audio/webm" or "audio/wav". */
-  readonly type: string;
+  /** Of the type "audio/webm" or "audio/wav". */
+  readonly audio: Blob;
   /** How long it is, as well as that is known. */
   readonly seconds: number;
   readonly language: string;
@@ -28,12 +26,12 @@ export interface Recording {
 export async function writeDown(
   server: ServerSettings,
   model: string,
-  { audio, type, seconds: length, language, stopped }: Recording,
+  { audio, seconds: length, language, stopped }: Recording,
 ): Promise<{ readonly text: string; readonly usage: Usage }> {
   const { audio: speech } = clientOf(server, { bytes: MOST_ANSWER_BYTES });
   const recording = {
     model,
-    file: await toFile(audio, `voice.${type.replace("audio/", "")}`, { type }),
+    file: new File([audio], `voice.${audio.type.replace("audio/", "")}`, { type: audio.type }),
     ...(language !== "auto" && { language: languages[language] ?? language }),
   };
   for (let attempt = 1; ; attempt += 1) {

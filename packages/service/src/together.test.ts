@@ -91,7 +91,7 @@ test("what is too long is told at once, and a long recording comes as a file doe
   const usage = { input: 0, output: 0 };
   const hear = vi
     .spyOn(models, "writeDown")
-    .mockImplementation(async ({ audio }) => ({ text: `${audio.length}`, price: null, usage }));
+    .mockImplementation(async ({ audio }) => ({ text: `${audio.size}`, price: null, usage }));
   for (const bytes of [3000, 3_000_000]) {
     const data = Buffer.alloc(bytes).toString("base64");
     const spoken = { ...place, streamId: "s", mimeType: "audio/webm", data, language: "en" };

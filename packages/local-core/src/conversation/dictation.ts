@@ -9,11 +9,12 @@ export const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
 /** Models understand whole sentences better than their pieces. */
 const LEAST_SECONDS = 12;
 const MOST_SECONDS = 90;
+export const WAVE = "audio/wav";
 const QUIET = 400;
 /** Somebody who closes the window ends nothing. */
 const SILENCE_MS = 15_000;
 
-export type WriteDown = (wave: Uint8Array) => Promise<string>;
+export type WriteDown = (wave: Blob) => Promise<string>;
 
 export class Dictation {
   #frames: Buffer[] = [];
@@ -64,7 +65,7 @@ export class Dictation {
   }
 
   #cut(): void {
-    const part = this.#writeDown(waveOf(this.#frames));
+    const part = this.#writeDown(waveOf(new Blob([Buffer.concat(this.#frames)])));
     // It is told at the end.
     part.catch(() => undefined);
     this.#written.push(part);
@@ -86,11 +87,10 @@ export function joined(before: string, after: string): string {
 }
 
 /** The samples as a file of their own. */
-export function waveOf(frames: readonly Buffer[]): Uint8Array {
-  const samples = Buffer.concat(frames);
+export function waveOf(samples: Blob): Blob {
   const head = Buffer.alloc(44);
   head.write("RIFF", 0);
-  head.writeUInt32LE(36 + samples.length, 4);
+  head.writeUInt32LE(36 + samples.size, 4);
   head.write("WAVEfmt ", 8);
   head.writeUInt32LE(16, 16);
   // Plain samples of one channel.
@@ -101,6 +101,6 @@ export function waveOf(frames: readonly Buffer[]): Uint8Array {
   head.writeUInt16LE(BYTES_PER_SAMPLE, 32);
   head.writeUInt16LE(BYTES_PER_SAMPLE * 8, 34);
   head.write("data", 36);
-  head.writeUInt32LE(samples.length, 40);
-  return Buffer.concat([head, samples]);
+  head.writeUInt32LE(samples.size, 40);
+  return new Blob([head, samples], { type: WAVE });
 }

@@ -1,7 +1,7 @@
 // What people say instead of writing it. A model server turns it into text, which joins the
 // draft in the composer. Without such a server there is no microphone.
 
-import { readFile, stat } from "node:fs/promises";
+import { openAsBlob } from "node:fs";
 import { type ModelServers, ModelTrouble, mostUsageOfSpeech } from "@orvane/model-servers";
 import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
@@ -14,7 +14,7 @@ import { costOf, noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
-import { BYTES_PER_SECOND, Dictation, joined, waveOf } from "./dictation.ts";
+import { BYTES_PER_SECOND, Dictation, joined, WAVE, waveOf } from "./dictation.ts";
 import { HERE, latestDraft } from "./drafts.ts";
 
 const MOST_BYTES = 24 * 1024 * 1024;
@@ -67,7 +67,7 @@ export const startSpeech: LastingCommand<"speech.start", Needs> = (call, args) =
   const allowed = allowedTo(call, args, LONGEST_DICTATION_MS, stop.signal);
   const dictation = new Dictation(async (wave) => {
     await allowed;
-    return writeDown(call, args, wave, "audio/wav", stop.signal);
+    return writeDown(call, args, wave, stop.signal);
   });
   return draftFrom(call, args, { stop, dictation, allowed }, async () => {
     const said = await dictation.text();
@@ -91,34 +91,34 @@ export function giveUp({ stop, dictation }: Recording): void {
   dictation?.finish();
 }
 
-/** Writes down a recording that is sent as a whole. */
+/** Writes down a recording that is sent as a whole. From elsewhere, it comes as a file. */
 export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = async (
   call,
   args,
 ) => {
   const { core, caller, account } = call;
-  const requireFit = (size: number) => {
-    if (size > MOST_BYTES)
-      fail("validation", "speech_audio_too_large", "The recording is too long");
-  };
   const handle = caller.isHere ? null : optionalText(args, "fileHandle");
-  const bytes =
-    handle === null
-      ? Buffer.from(text(args, "data"), "base64")
-      : await core.arrivals.take(account.id, handle, async (path) => {
-          requireFit((await stat(path)).size);
-          return readFile(path);
-        });
-  requireFit(bytes.length);
+  if (handle === null)
+    return transcribe(call, args, new Blob([Buffer.from(text(args, "data"), "base64")]));
+  // It stays on the disk: many may wait for a server that takes its time.
+  const onDisk = async (path: string) => transcribe(call, args, await openAsBlob(path));
+  return core.arrivals.take(account.id, handle, onDisk);
+};
+
+async function transcribe(
+  call: Call<Needs>,
+  args: Parameters<typeof transcribeFile>[1],
+  recording: Blob,
+): Promise<{ readonly draft: SpokenDraft }> {
+  if (recording.size > MOST_BYTES)
+    fail("validation", "speech_audio_too_large", "The recording is too long");
   const stop = new AbortController();
   // What came as it was spoken, and was lost, comes once more as the same samples.
-  const [audio, type] =
-    args.mimeType === "audio/pcm" ? [waveOf([bytes]), "audio/wav"] : [bytes, "audio/webm"];
+  const isSamples = args.mimeType === "audio/pcm";
+  const audio = isSamples ? waveOf(recording) : new Blob([recording], { type: "audio/webm" });
   const allowed = allowedTo(call, args, LONGEST_MS, stop.signal);
-  return draftFrom(call, args, { stop, allowed }, () =>
-    writeDown(call, args, audio, type, stop.signal),
-  );
-};
+  return draftFrom(call, args, { stop, allowed }, () => writeDown(call, args, audio, stop.signal));
+}
 
 type Asked = Parameters<typeof startSpeech>[1];
 
@@ -191,17 +191,15 @@ function failWith(error: unknown): never {
 async function writeDown(
   { core, account }: Call<Needs>,
   args: Asked,
-  audio: Uint8Array,
-  type: string,
+  audio: Blob,
   stopped: AbortSignal,
 ): Promise<string> {
   const workspaceId = text(args, "workspaceId");
   const conversationId = text(args, "convStreamId");
-  const pace = type === "audio/wav" ? BYTES_PER_SECOND : COMPRESSED_BYTES_PER_SECOND;
+  const pace = audio.type === WAVE ? BYTES_PER_SECOND : COMPRESSED_BYTES_PER_SECOND;
   const written = await core.models.writeDown({
     audio,
-    type,
-    seconds: audio.length / pace,
+    seconds: audio.size / pace,
     language: text(args, "language"),
     stopped,
   });
