@@ -18,12 +18,15 @@ afterEach(() => {
   for (const made of folders.splice(0)) rmSync(made, { recursive: true, force: true });
 });
 
-test("a later start hands over its arguments and gets no lock", async () => {
+test.each([
+  ["hands over its arguments", "orvane-desktop://x", ["orvane-desktop://x"]],
+  ["hands over no link that is too long", `orvane-desktop://${"x".repeat(500_000)}`, []],
+])("a later start %s, and gets no lock", async (_name, link, heard) => {
   const dir = folder();
   const received = new Promise((resolve) => void takeInstanceLock(dir, [], resolve));
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(await takeInstanceLock(dir, ["orvane-desktop://x"], () => undefined)).toBeUndefined();
-  expect(await received).toEqual(["orvane-desktop://x"]);
+  expect(await takeInstanceLock(dir, [link], () => undefined)).toBeUndefined();
+  expect(await received).toEqual(heard);
 });
 
 test("a start while the application closes waits for its end, and keeps its link", async () => {

@@ -20,7 +20,7 @@ import { connect, createServer, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** Enough for any link; whatever sends more is no start of ours. */
+/** Enough for any link. Of what is longer, only that somebody started us again is heard. */
 const MESSAGE_LIMIT = 64 * 1024;
 /** The system's own limit for the address of a socket is 104 to 108 bytes. */
 const ADDRESS_LIMIT = 100;
@@ -126,8 +126,7 @@ function listen(
     socket.setEncoding("utf8");
     socket.on("error", () => socket.destroy());
     socket.on("data", (chunk: string) => {
-      text += chunk;
-      if (text.length > MESSAGE_LIMIT) socket.destroy();
+      if (text.length < MESSAGE_LIMIT) text += chunk;
     });
     socket.on("end", () => {
       if (isClosing) {
@@ -138,8 +137,7 @@ function listen(
       setTimeout(() => {
         if (held.delete(socket)) socket.end("taken");
       }, QUIT_COMES_MS).unref();
-      const argv = readArguments(text);
-      if (argv) onOther(argv);
+      onOther(readArguments(text));
     });
   });
   // The lock alone keeps no process alive.
@@ -162,14 +160,12 @@ function listen(
   });
 }
 
-function readArguments(text: string): string[] | undefined {
+function readArguments(text: string): string[] {
   try {
     const argv: unknown = JSON.parse(text);
-    return Array.isArray(argv)
-      ? argv.filter((argument) => typeof argument === "string")
-      : undefined;
+    return Array.isArray(argv) ? argv.filter((argument) => typeof argument === "string") : [];
   } catch {
-    return undefined;
+    return [];
   }
 }
 
