@@ -38,13 +38,14 @@ export function invitationPage({ locale, admission, link, appLink }: InvitationF
   );
 }
 
-function closedPage(
+/** `appLink`: for those who have joined already. */
+export function closedPage(
   locale: string,
   refusal: Extract<Admission, { kind: "refused" }>["refusal"],
-  appLink: string,
+  appLink = "",
 ): string {
   if (refusal !== "unknown") {
-    const known = `<p>${ownText(locale)("joined")}</p>${openButton(locale, appLink)}`;
+    const known = appLink && `<p>${ownText(locale)("joined")}</p>${openButton(locale, appLink)}`;
     return refusedPage(locale, refusal, known);
   }
   const title = translate(signInTexts, locale, "refused_title");

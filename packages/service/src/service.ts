@@ -7,7 +7,12 @@ import type { AddressInfo, Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { createCore } from "@orvane/local-core";
-import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages/page-server";
+import {
+  BadRequest,
+  isLedHere,
+  readForm,
+  sendPage,
+} from "@orvane/local-core/browser-pages/page-server";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
@@ -32,7 +37,7 @@ import { closeWished } from "./closing.ts";
 import { Entrance, type SignIn } from "./entrance.ts";
 import { codeFrom, keepLink } from "./kept-links.ts";
 import type { ServiceOptions } from "./options.ts";
-import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
+import { closedPage, codePage, entryPage, invitationPage, placePage } from "./pages.ts";
 import { createSecureServer } from "./secure-server.ts";
 import { Shares } from "./shares.ts";
 import { Strangers } from "./strangers.ts";
@@ -255,7 +260,10 @@ export class Service {
 
     const given = /[\w-]*$/.exec(searchParams.get("invite")?.trim() ?? "")?.[0] ?? "";
     const entry = codeFrom(request, given);
-    if (entry === "") return show(200, codePage(locale, searchParams));
+    // What is pasted goes on to a port that whoever led them here may have chosen.
+    const mayAsk = !isLedHere(request);
+    if (entry === "")
+      return mayAsk ? show(200, codePage(locale, searchParams)) : show(404, expiredPage(locale));
     const admission = this.entrance.look(entry);
     const returnTo = (answer: Record<string, string>) =>
       `http://127.0.0.1:${returnPort}/signed-in?${new URLSearchParams({ ...answer, state })}`;
@@ -264,8 +272,11 @@ export class Service {
     const isInvitation = admission.kind === "invited" || admission.kind === "refused";
     if (request.method === "GET" && isInvitation && accounts.length > 0)
       return show(303, "", returnTo({ invite: entry }));
-    if (admission.kind === "refused")
-      return show(410, codePage(locale, searchParams, admission.refusal));
+    if (admission.kind === "refused") {
+      const { refusal } = admission;
+      const page = mayAsk ? codePage(locale, searchParams, refusal) : closedPage(locale, refusal);
+      return show(410, page);
+    }
     if (request.method !== "POST") return show(200, entryPage({ locale, admission, accounts }));
     const typed = personFrom(await readForm(request));
     const problem = this.entrance.refusalOf(entry, typed);

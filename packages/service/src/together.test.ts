@@ -654,10 +654,17 @@ test("the browser keeps a link to itself, and whoever has an account goes on wit
   expect([made.status, made.headers.getSetCookie()]).toEqual([410, []]);
   // Another browser knows nothing of it.
   expect(await (await fetch(asked.address)).text()).toContain("Which link did you get?");
-  // Nor does a page elsewhere get it sent to a port of its own choice.
+  // Nor does a page elsewhere get it sent to a port of its own choice, or one that is pasted.
   const headers = { cookie: asked.cookie, "sec-fetch-site": "cross-site" };
-  const led = await fetch(asked.address, { headers });
-  expect(await led.text()).toContain("Which link did you get?");
+  for (const [more, told] of [
+    ["", "This page has expired"],
+    ["&invite=made-up", "belongs to no invitation"],
+  ]) {
+    const address = asked.address.replace(/&invite=[^&]*/, (own) => more || own);
+    const led = await (await fetch(address, { headers })).text();
+    expect(led).toContain(told);
+    expect(led).not.toContain("<input");
+  }
   const newcomer = new TestCore();
   applications.push(newcomer);
   const met = await follow(newcomer, `${house.origin}/app/join/${first.code}`);
