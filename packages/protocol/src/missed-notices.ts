@@ -22,8 +22,8 @@ export function missedNotice(
 ): NotificationDue | undefined {
   const missed = inboxes.flatMap(({ workspaceId, ...inbox }) =>
     newWords(inbox)
-      .map(([row, words]) => ({ ...words, workspaceId, convStreamId: conversationIdOfRow(row) }))
-      .filter(({ convStreamId }) => !isInSight(convStreamId)),
+      .filter(([row]) => !isInSight(placeOfNews(row)))
+      .map(([row, words]) => ({ ...words, workspaceId, convStreamId: conversationIdOfRow(row) })),
   );
   const [first] = missed;
   if (!first || missed.length === 1) return first;
@@ -51,6 +51,10 @@ function newWords({ known, now }: Omit<Meanwhile, "workspaceId">) {
     return words ? [[row, words]] : [];
   });
 }
+
+/** An open group doesn't show what is said in its threads. */
+const placeOfNews = (row: InboxRow): ConvStreamId =>
+  (row.kind === "group" && row.latest_reply && row.missed_thread) || conversationIdOfRow(row);
 
 function saidAlone(row: SessionInboxRow | DirectInboxRow): Words {
   const { preview } = row;

@@ -1,6 +1,7 @@
-// What is said while an application isn't there, or only seems to be.
+// What is said while an application isn't there, or only seems to be, or shows something else.
 
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -68,6 +69,55 @@ test("what comes into the open conversation of a computer that sleeps is read by
   }
   await vi.waitFor(async () => expect(await isUnread()).toBe(true));
   await vi.waitFor(() => expect(awake.events.map(({ kind }) => kind)).toContain("inbox_changed"));
+});
+
+test("what is said to somebody in a thread is new to them until it is open, as their group is", async () => {
+  const { id: group, code } = await createGroup("Launch");
+  const ben = await house.connect(await house.enter("Ben", code));
+  const open = (convStreamId: string) =>
+    ben.ask<GroupSnapshot>("query", "conv.open", { workspaceId, convStreamId });
+  const row = async () => {
+    const { rows } = await ben.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+    return rows.find((one) => one.kind === "group" && one.name === "Launch");
+  };
+  const told = () =>
+    ben.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" ? `${payload.kind}: ${payload.preview}` : [],
+    );
+  const isRead = { unread: false, mentioned: false, missed_thread: null };
+  await ben.call("windowFocused", "main");
+  await open(group);
+  await ann.send(workspaceId, group, "Who brings what?");
+  const root = (await open(group)).messages.at(-1)?.id;
+  const thread = `${group.replace("group:", "thread:")}:${root}`;
+  await ann.send(workspaceId, thread, "I have plates");
+  expect(await row()).toMatchObject(isRead);
+
+  await ann.send(workspaceId, thread, "@Ben the cake?");
+  const latest_reply = { name: "Ann", preview: "@Ben the cake?" };
+  const isMissed = { unread: true, mentioned: true, missed_thread: thread };
+  expect(await row()).toMatchObject({ ...isMissed, latest_reply });
+  await ann.send(workspaceId, group, "Back to work");
+  await open(group);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(await row()).toMatchObject({ ...isMissed, latest_reply: null });
+  expect(told()).toEqual(["mention: @Ben the cake?"]);
+
+  await open(thread);
+  await vi.waitFor(async () => expect(await row()).toMatchObject(isRead));
+  await ben.send(workspaceId, thread, "Of course");
+  await ann.send(workspaceId, thread, "Thanks");
+  expect(await row()).toMatchObject(isRead);
+  await ben.ask("command", "conv.close", { convStreamId: thread });
+  // Who has spoken there waits for what follows.
+  await ann.send(workspaceId, thread, "Chocolate?");
+  expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
+  await vi.waitFor(() => expect(told()).toEqual([expect.any(String), "message: Chocolate?"]));
+  const feed = await ben.request<ActivityFeed>("GET", "/api/app/activity", workspaceId);
+  expect(feed.entries.find(({ key }) => key === thread)).toMatchObject({ unread_count: 1 });
+  const all = { filter: "all", snapshot: feed.snapshot };
+  await ben.request("POST", "/api/app/activity/read", workspaceId, all);
+  expect(await row()).toMatchObject(isRead);
 });
 
 test("what was said while the line was down is told once it is back, and once", async () => {

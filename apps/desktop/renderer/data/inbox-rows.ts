@@ -6,6 +6,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { avatarImageSrc, imageAvatar } from "./avatar-image.ts";
+import type { Spot } from "./store/place.ts";
 
 export function rowTitle(row: InboxRow): string {
   switch (row.kind) {
@@ -16,6 +17,12 @@ export function rowTitle(row: InboxRow): string {
     case "group":
       return row.name;
   }
+}
+
+/** What its reader missed in a thread opens beside the group. */
+export function spotOfRow(row: InboxRow): Spot {
+  const thread = row.kind === "group" ? row.missed_thread : null;
+  return { convStreamId: conversationIdOfRow(row), thread };
 }
 
 export interface RowStatus {

@@ -141,6 +141,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         name: row.name,
         avatar: avatarFrom(row.picture, false),
         ...groupPreview(row),
+        missed_thread: row.missed_thread,
         mentioned: row.mentioned === 1,
       };
   }

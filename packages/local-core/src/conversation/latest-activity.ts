@@ -7,6 +7,7 @@ import {
   aroundPreview,
   beginningOfWords,
   describe,
+  hasNews,
   isMentioned,
   isUnread,
   type ListedConversation,
@@ -51,8 +52,8 @@ function latestConversations(
 ): string[] {
   const shared = {
     all: "",
-    unread: "AND c.last_seq > coalesce(r.seq, 0)",
-    related: `AND (c.kind = 'direct' OR c.last_seq > coalesce(r.seq, 0) AND ${isMentioned})`,
+    unread: `AND ${hasNews}`,
+    related: `AND (c.kind = 'direct' OR ${isMentioned})`,
   }[filter];
   return store.values<string>(
     `SELECT id FROM (
@@ -130,6 +131,11 @@ interface ThreadRow {
 const isOwnThread = `(@me = (SELECT author_id FROM messages WHERE id = t.root_id) OR EXISTS (
   SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`;
 
+const isMissedThread = `x.account_id = @me AND x.conversation_id = c.id
+  AND x.stream_id = 'thread:' || c.group_id || ':' || t.root_id`;
+/** How far the reader has seen the thread. An open group shows no replies. */
+const threadRead = "min(coalesce(r.seq, 0), coalesce(x.first_seq - 1, r.seq, 0))";
+
 /** What is new and concerns the reader in person, however far back: lists of activity end. */
 export function unreadRelated(
   store: Store,
@@ -138,10 +144,10 @@ export function unreadRelated(
   return store.values<string>(
     `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
      LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND c.last_seq > coalesce(r.seq, 0)
+     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND ${hasNews}
        AND (c.kind <> 'group' OR ${isMentioned} OR EXISTS (
-         SELECT 1 FROM threads t
-         WHERE t.conversation_id = c.id AND t.last_seq > coalesce(r.seq, 0) AND ${isOwnThread}))`,
+         SELECT 1 FROM threads t LEFT JOIN missed_threads x ON ${isMissedThread}
+         WHERE t.conversation_id = c.id AND t.last_seq > ${threadRead} AND ${isOwnThread}))`,
     { me: accountId, workspaceId },
   );
 }
@@ -154,17 +160,18 @@ function latestThreads(
 ): ThreadRow[] {
   const wanted = {
     all: "",
-    unread: `AND t.last_seq > coalesce(r.seq, 0) AND EXISTS (
-      SELECT 1 FROM messages u WHERE u.thread_root_id = t.root_id AND u.seq > coalesce(r.seq, 0)
+    unread: `AND t.last_seq > ${threadRead} AND EXISTS (
+      SELECT 1 FROM messages u WHERE u.thread_root_id = t.root_id AND u.seq > ${threadRead}
         AND u.author_id IS NOT @me)`,
-    related: `AND ${isOwnThread}`,
+    related: `AND (x.first_seq IS NOT NULL OR ${isOwnThread})`,
   }[filter];
   return store.all<ThreadRow>(
     `WITH latest AS (
-       SELECT t.*, c.group_id, coalesce(r.seq, 0) AS read_seq FROM participants p
+       SELECT t.*, c.group_id, ${threadRead} AS read_seq FROM participants p
        CROSS JOIN conversations c ON c.id = p.conversation_id
        CROSS JOIN threads t ON t.conversation_id = c.id
        LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+       LEFT JOIN missed_threads x ON ${isMissedThread}
        WHERE p.account_id = @me AND p.kind = 'group' AND c.workspace_id = @workspaceId ${wanted}
        ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}
      )

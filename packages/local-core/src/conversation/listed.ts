@@ -63,6 +63,8 @@ export type ListedConversation = ConversationRow & {
   readonly reply: string | null;
   readonly reply_name: string | null;
   readonly read_seq: number;
+  /** The thread in which the reader missed something last. */
+  readonly missed_thread: string | null;
   readonly mentioned: number;
   readonly pinned: number;
   readonly muted: number;
@@ -88,7 +90,8 @@ export function describe(
        m.author_id AS preview_author, m.author_name AS preview_name,
        m.created_at AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
-       c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned,
+       (SELECT x.stream_id ${missedHere} ORDER BY x.last_seq DESC LIMIT 1) AS missed_thread,
+       c.kind = 'group' AND ${isMentioned} AS mentioned,
        c.kind = 'session' AND ${isAsking("c")} AS asking,
        c.kind = 'session' AND 'system' IS (
          SELECT f.author_kind FROM messages f
@@ -109,11 +112,16 @@ export function describe(
   return rows.map((row) => ({ ...row, ...latestWords(row.preview) }));
 }
 
+const missedHere = "FROM missed_threads x WHERE x.account_id = @me AND x.conversation_id = c.id";
+
+/** Something is new to the reader, be it in the main talk or in a thread that concerns them. */
+export const hasNews = `(c.last_seq > coalesce(r.seq, 0) OR EXISTS (SELECT 1 ${missedHere}))`;
+
 /** Somebody mentions the reader in what they have not read yet. */
-export const isMentioned = `EXISTS (
+export const isMentioned = `(c.last_seq > coalesce(r.seq, 0) AND EXISTS (
   SELECT 1 FROM mentions n JOIN messages s ON s.seq = n.seq
   WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
-)`;
+) OR EXISTS (SELECT 1 ${missedHere} AND x.is_mentioned))`;
 
 /** What a preview needs besides the words of the latest message. */
 export function aroundPreview({
@@ -131,6 +139,6 @@ export function aroundPreview({
   };
 }
 
-export function isUnread({ last_seq, read_seq }: ListedConversation): boolean {
-  return last_seq > read_seq;
+export function isUnread({ last_seq, read_seq, missed_thread }: ListedConversation): boolean {
+  return last_seq > read_seq || missed_thread !== null;
 }

@@ -10,7 +10,7 @@ import { threadOf } from "./access.ts";
 import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
 import { failureIn } from "./plain-text.ts";
-import { hasReadAll, markReadBy } from "./read-marks.ts";
+import { hasReadAll, markReadBy, missThread } from "./read-marks.ts";
 
 /** Tells the readers of the conversation, and all of them what their inbox shows of it. */
 export function tellReaders(
@@ -23,28 +23,47 @@ export function tellReaders(
   isQuestion = false,
 ): void {
   const { id, workspace_id: workspaceId } = conversation;
+  const { thread_root_id: rootId } = message;
+  const streamId = rootId === null ? id : threadOf(conversation, rootId);
   const people = peopleAround(store, conversation, message);
-  const present = new Map<string, boolean>();
+  const inSight = new Map<string, ReadonlySet<string>>();
   for (const { accountId, open } of callers)
     if (accountId !== undefined && people.has(accountId))
-      present.set(accountId, present.get(accountId) || open.isBeingRead(id));
+      inSight.set(accountId, new Set([...(inSight.get(accountId) ?? []), ...open.beingRead()]));
 
-  const have = {
-    read: new Set<string>(),
-    message: new Set<string>(),
-    mention: new Set<string>(),
-  };
+  const readers = new Set<string>();
+  const missing = new Set<string>();
   const notified = { message: new Set<string>(), mention: new Set<string>() };
-  for (const [personId, { isMuted, isMentioned }] of people) {
-    const kind = isMentioned ? "mention" : "message";
-    const isOwn = personId === message.author_id;
+  /** By what their rows show of it, which is the same for most. */
+  const hearers = new Map<string, Set<string>>();
+  for (const [personId, { isMuted, isMentioned, isSpeaker, missedThread }] of people) {
+    const seen = inSight.get(personId);
+    const isSeen = personId === message.author_id || seen?.has(streamId) === true;
     // What was written without a connection comes behind messages that its author hasn't seen.
-    const isReading = present.get(personId) || (isOwn && hasReadAll(store, personId, conversation));
-    have[isReading ? "read" : kind].add(personId);
-    const isToHear = !isOwn && !isMuted && message.author_kind !== "system";
-    if (!isReading && isToHear && present.has(personId)) notified[kind].add(personId);
+    const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, conversation));
+    if (isReading) readers.add(personId);
+    const isMissed = rootId !== null && !isSeen && (isMentioned || isSpeaker) === 1;
+    if (isMissed) missing.add(personId);
+    const isNews = !isSeen && (!isReading || isMissed);
+    const isToHear = isNews && !isMuted && message.author_kind !== "system";
+    if (isToHear && seen) notified[isMentioned ? "mention" : "message"].add(personId);
+
+    const missed_thread = isMissed ? streamId : missedThread;
+    const unread = !isReading || missed_thread !== null;
+    const shown = JSON.stringify({
+      ...(isNews && isMentioned && { mentioned: true }),
+      row: {
+        unread,
+        ...(conversation.kind === "group" && {
+          missed_thread,
+          ...(!unread && { mentioned: false }),
+        }),
+      },
+    });
+    hearers.set(shown, (hearers.get(shown) ?? new Set()).add(personId));
   }
-  markReadBy(store, have.read, id);
+  markReadBy(store, readers, id);
+  missThread(store, missing, streamId, message.seq);
   const name =
     [...notified.message, ...notified.mention].length > 0 &&
     clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
@@ -64,11 +83,7 @@ export function tellReaders(
       ...(here.accountId !== undefined && { accountKey: here.accountId }),
       workspaceId,
       convStreamId: id,
-      message: {
-        convStreamId:
-          message.thread_root_id === null ? id : threadOf(conversation, message.thread_root_id),
-        messageId: message.id,
-      },
+      message: { convStreamId: streamId, messageId: message.id },
     });
 
   if (conversation.kind === "session") {
@@ -76,19 +91,11 @@ export function tellReaders(
     return;
   }
   const row = sharedRow(store, id);
-  const inRows = (hearers: ReadonlySet<string>, news: object, own: object) =>
-    changes.tellAlso(hearers, `inbox:${workspaceId}`, "inbox_changed", {
-      convStreamId: id,
-      ...news,
-      row: { ...row, ...own },
-    });
-  inRows(
-    have.read,
-    {},
-    { unread: false, ...(conversation.kind === "group" && { mentioned: false }) },
-  );
-  inRows(have.message, {}, { unread: true });
-  inRows(have.mention, { mentioned: true }, { unread: true });
+  for (const [shown, those] of hearers) {
+    const { row: own, ...news } = JSON.parse(shown);
+    const told = { convStreamId: id, ...news, row: { ...row, ...own } };
+    changes.tellAlso(those, `inbox:${workspaceId}`, "inbox_changed", told);
+  }
   changes.tellAlso(id, "list:/api/app/activity", "list_changed");
 }
 
@@ -96,16 +103,28 @@ export function tellReaders(
 function peopleAround(
   store: Store,
   { id, workspace_id: workspaceId, kind, agent_id }: ConversationRow,
-  { seq }: MessageRow,
+  { seq, thread_root_id: rootId }: MessageRow,
 ) {
-  const people = store.all<{ id: string; isMuted: number; isMentioned: number }>(
-    `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned
+  const people = store.all<{
+    readonly id: string;
+    readonly isMuted: number;
+    readonly isMentioned: number;
+    /** They began the thread, or have replied in it. */
+    readonly isSpeaker: number;
+    /** In which they have missed something already. */
+    readonly missedThread: string | null;
+  }>(
+    `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned,
+       p.account_id IN (SELECT author_id FROM messages WHERE id = @rootId
+         UNION ALL SELECT author_id FROM messages WHERE thread_root_id = @rootId) AS isSpeaker,
+       (SELECT stream_id FROM missed_threads x WHERE x.account_id = p.account_id
+          AND x.conversation_id = @id ORDER BY x.last_seq DESC LIMIT 1) AS missedThread
      FROM participants p
      LEFT JOIN row_preferences r ON r.account_id = p.account_id AND r.workspace_id = @workspaceId
        AND r.row_key = @rowKey
      LEFT JOIN mentions n ON n.seq = @seq AND n.account_id = p.account_id
      WHERE p.conversation_id = @id`,
-    { id, workspaceId, seq, rowKey: kind === "session" ? `agent:${agent_id}` : id },
+    { id, workspaceId, seq, rootId, rowKey: kind === "session" ? `agent:${agent_id}` : id },
   );
   return new Map(people.map((person) => [person.id, person]));
 }

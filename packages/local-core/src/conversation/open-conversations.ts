@@ -1,8 +1,8 @@
-// What each window holds open, and how much of it: conversations, and lists of
-// them. A conversation counts as read while a window that holds it has the focus, at the computer
-// where its person is.
+// What each window holds open, and how much of it: conversations, threads, and lists of
+// them. A person sees what the window with the focus holds, at the computer where they are. A group
+// shows none of its threads: each of them is seen by itself.
 
-import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import { putLast } from "@orvane/protocol/put-last";
 import { mostOfOne } from "../house-rules.ts";
@@ -96,7 +96,7 @@ export class OpenConversations {
   inFront(): ReadonlySet<string> {
     const window = this.focusedWindow === null ? undefined : this.#held.get(this.focusedWindow);
     const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
-    return new Set(current.map(([id]) => containingConversation(id)));
+    return new Set(current.map(([id]) => id));
   }
 }
 

@@ -1,48 +1,84 @@
-// How far somebody has read each conversation, and what is left.
+// How far somebody has read each conversation, and what is left. A group that is open shows its main
+// talk: what was said to them in a thread is missed until they open that one.
 
+import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { Changes } from "../changes.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { conversationById } from "./access.ts";
+import { hasNews } from "./listed.ts";
 
-/** Only those who take part in a conversation can have read it. */
+/** Only those who take part in a conversation can have read it. A thread is read by itself. */
 export function markRead(
   store: Store,
   accountId: string,
-  conversationId: string,
+  streamId: string,
   changes: Changes,
   upToSeq = Number.MAX_SAFE_INTEGER,
 ): void {
+  const conversationId = containingConversation(streamId);
   const marked = store.run(
-    `INSERT INTO read_marks (account_id, conversation_id, seq)
-     SELECT p.account_id, c.id, min(c.last_seq, ?)
-     FROM participants p JOIN conversations c ON c.id = p.conversation_id
-     WHERE p.conversation_id = ? AND p.account_id = ? AND c.last_seq > 0
-     ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
-    upToSeq,
-    conversationId,
-    accountId,
+    streamId === conversationId
+      ? `INSERT INTO read_marks (account_id, conversation_id, seq)
+         SELECT p.account_id, c.id, min(c.last_seq, @upToSeq)
+         FROM participants p JOIN conversations c ON c.id = p.conversation_id
+         WHERE p.conversation_id = @streamId AND p.account_id = @accountId AND c.last_seq > 0
+         ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`
+      : `DELETE FROM missed_threads
+         WHERE account_id = @accountId AND stream_id = @streamId AND last_seq <= @upToSeq`,
+    { accountId, streamId, upToSeq },
   );
   if (marked === 0) return;
-  const { workspace_id, kind, last_seq } = conversationById(store, conversationId);
+  const conversation = conversationById(store, conversationId);
+  const { workspace_id, kind } = conversation;
   changes.ownInbox(accountId, workspace_id, kind);
-  if (last_seq <= upToSeq) changes.noticesOver([accountId], workspace_id, conversationId);
+  if (hasReadAll(store, accountId, conversation))
+    changes.noticesOver([accountId], workspace_id, conversationId);
 }
 
-/** What came after that was before nobody's eyes. */
+/** These people weren't looking when that was said to them in a thread, or what came after it. */
+export function missThread(
+  store: Store,
+  people: Iterable<string>,
+  streamId: string,
+  firstSeq: number,
+): number {
+  const ref = parseConvStreamId(streamId);
+  return store.run(
+    `INSERT INTO missed_threads
+     SELECT p.value, m.conversation_id, @streamId, min(m.seq), max(m.seq), max(n.seq IS NOT NULL)
+     FROM json_each(@people) p
+     CROSS JOIN messages m ON m.thread_root_id = @rootId AND m.seq >= @firstSeq
+       AND m.author_id IS NOT p.value
+     LEFT JOIN mentions n ON n.seq = m.seq AND n.account_id = p.value
+     GROUP BY p.value, m.conversation_id
+     ON CONFLICT DO UPDATE SET last_seq = excluded.last_seq,
+       is_mentioned = max(is_mentioned, excluded.is_mentioned)`,
+    {
+      people: JSON.stringify([...people]),
+      rootId: ref?.kind === "thread" ? ref.rootMessageId : null,
+      streamId,
+      firstSeq,
+    },
+  );
+}
+
+/** What came after that, here or in this thread, was before nobody's eyes. */
 export function takeBackRead(
   store: Store,
   accountId: string,
-  conversationId: string,
+  streamId: string,
   seq: number,
   changes: Changes,
 ): void {
-  const taken = store.run(
-    "UPDATE read_marks SET seq = @seq WHERE account_id = @accountId AND conversation_id = @conversationId AND seq > @seq",
-    { seq, accountId, conversationId },
-  );
+  const taken =
+    missThread(store, [accountId], streamId, seq + 1) +
+    store.run(
+      "UPDATE read_marks SET seq = @seq WHERE account_id = @accountId AND conversation_id = @streamId AND seq > @seq",
+      { seq, accountId, streamId },
+    );
   if (taken === 0) return;
-  const { workspace_id, kind } = conversationById(store, conversationId);
+  const { workspace_id, kind } = conversationById(store, containingConversation(streamId));
   changes.ownInbox(accountId, workspace_id, kind);
 }
 
@@ -87,6 +123,15 @@ export function hasReadAll(
   return (read ?? 0) >= last_seq;
 }
 
+/** Those threads of the conversations in which the reader missed something. */
+export const missedThreads = (store: Store, accountId: string, conversations: readonly string[]) =>
+  store.values<string>(
+    `SELECT stream_id FROM missed_threads
+     WHERE account_id = ? AND conversation_id IN (SELECT value FROM json_each(?))`,
+    accountId,
+    JSON.stringify(conversations),
+  );
+
 /** Those in which something is new, muted ones among them. */
 export function unreadConversations(
   store: Store,
@@ -96,9 +141,8 @@ export function unreadConversations(
   return store.values<string>(
     `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
      LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = p.account_id
-     WHERE p.account_id = ? AND c.workspace_id = ? AND c.last_seq > coalesce(r.seq, 0)`,
-    accountId,
-    workspaceId,
+     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND ${hasNews}`,
+    { me: accountId, workspaceId },
   );
 }
 
@@ -114,10 +158,10 @@ export function unreadByWorkspace(store: Store, accountId: string): Map<string, 
          AND workspace_id IN (SELECT workspace_id FROM members WHERE account_id = @me)
          AND (SELECT archived_at FROM agents a WHERE a.id = agent_id) IS NULL
        UNION ALL
-       SELECT s.workspace_id, s.id FROM participants p
-       CROSS JOIN conversations s ON s.id = p.conversation_id
-       WHERE p.account_id = @me AND p.kind <> 'session' AND s.last_seq > coalesce(
-         (SELECT seq FROM read_marks WHERE account_id = @me AND conversation_id = s.id), 0)
+       SELECT c.workspace_id, c.id FROM participants p
+       CROSS JOIN conversations c ON c.id = p.conversation_id
+       LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+       WHERE p.account_id = @me AND p.kind <> 'session' AND ${hasNews}
      ) c WHERE NOT EXISTS (
        SELECT 1 FROM row_preferences m WHERE m.account_id = @me AND m.muted = 1
          AND m.workspace_id = c.workspace_id AND m.row_key = c.row_key

@@ -2,7 +2,7 @@
 
 import type { Caller } from "../caller.ts";
 import type { CoreBase } from "../core-base.ts";
-import type { ConversationRow } from "../store/rows.ts";
+import type { ConversationPlace } from "./access.ts";
 import { markRead, takeBackRead } from "./read-marks.ts";
 
 const READ_MS = 100;
@@ -16,8 +16,8 @@ export class ReadWhenSeen {
   }
 
   /** Once the answer that shows the conversation is out. */
-  soon(caller: Caller, { id, last_seq }: ConversationRow): void {
-    if (last_seq === 0 || !caller.open.isBeingRead(id)) return;
+  soon(caller: Caller, { streamId, conversation }: ConversationPlace): void {
+    if (conversation.last_seq === 0 || !caller.open.isBeingRead(streamId)) return;
     if (caller.isHere) {
       queueMicrotask(() => this.now(caller));
       return;

@@ -37,7 +37,7 @@ export const open: Query<
     stretch = { length: stretch.length };
     caller.open.show(windowId, streamId, stretch);
   }
-  core.readWhenSeen.soon(caller, conversation);
+  core.readWhenSeen.soon(caller, place);
 
   const common = {
     conv_stream_id: streamId,

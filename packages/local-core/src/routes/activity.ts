@@ -2,7 +2,7 @@
 
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import { latestActivity, unreadRelated } from "../conversation/latest-activity.ts";
-import { markRead, unreadConversations } from "../conversation/read-marks.ts";
+import { markRead, missedThreads, unreadConversations } from "../conversation/read-marks.ts";
 import { wholeNumber } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -27,6 +27,7 @@ export const activityRoutes = {
       body.filter === "related"
         ? unreadRelated(store, reader)
         : unreadConversations(store, reader.accountId, reader.workspaceId);
-    for (const id of unread) markRead(store, reader.accountId, id, changes, upTo);
+    for (const id of [...unread, ...missedThreads(store, reader.accountId, unread)])
+      markRead(store, reader.accountId, id, changes, upTo);
   },
 } satisfies Partial<WebHandlers>;

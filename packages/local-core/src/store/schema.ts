@@ -946,6 +946,16 @@ export const schemaSteps: readonly string[] = [
   CREATE INDEX approvals_of_conversation ON approvals (conversation_id, status);
   CREATE INDEX untold_deeds ON approvals (conversation_id, print) WHERE told_at IS NULL;
   `,
+  `
+  -- Threads in which somebody was spoken to, and that they haven't opened since. A read mark is for
+  -- the main talk of a group, which shows no replies.
+  CREATE TABLE missed_threads (
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, first_seq INTEGER NOT NULL, last_seq INTEGER NOT NULL,
+    is_mentioned INTEGER NOT NULL, PRIMARY KEY (account_id, conversation_id, stream_id)
+  ) WITHOUT ROWID;
+  `,
 ];
 
 /**

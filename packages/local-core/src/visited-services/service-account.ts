@@ -3,7 +3,11 @@
 // owner of its own beside this.
 
 import { randomUUID } from "node:crypto";
-import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
+import {
+  type ConvStreamId,
+  containingConversation,
+  parseConvStreamId,
+} from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -331,7 +335,7 @@ export class ServiceAccount {
       for (const id of readMeanwhile(inbox)) this.#noticesOver(inbox.workspaceId, id);
     const notice = missedNotice(
       inboxes,
-      (id) => this.#toldSince.has(id) || this.#watch.isInSight(id),
+      (id) => this.#toldSince.has(containingConversation(id)) || this.#watch.isInSight(id),
     );
     const { key: accountKey } = this.row;
     if (!notice) return;

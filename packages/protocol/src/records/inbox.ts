@@ -1,3 +1,4 @@
+import type { ConvStreamId } from "../conv-stream-id.ts";
 import type { AvatarValue, Pictured } from "./avatar.ts";
 
 interface InboxRowBase {
@@ -50,6 +51,8 @@ export interface GroupInboxRow extends InboxRowBase {
   readonly preview_at?: number;
   /** The latest message, if it is in a thread: the preview isn't. */
   readonly latest_reply?: { readonly name: string; readonly preview: string } | null;
+  /** There the reader was spoken to, and hasn't looked since. An open group shows no replies. */
+  readonly missed_thread?: ConvStreamId | null;
   readonly mentioned: boolean;
 }
 

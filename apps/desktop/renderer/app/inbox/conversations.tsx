@@ -4,7 +4,7 @@ import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
-import { inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
+import { inboxRowStatus, rowTitle, spotOfRow } from "../../data/inbox-rows.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useUnclearNames } from "../../data/unclear-names.ts";
@@ -133,7 +133,7 @@ function useRowActions(): RowActions {
   const openDetached = useOpenDetached();
   return useMemo(
     () => ({
-      open: (row) => goTo({ convStreamId: conversationIdOfRow(row) }),
+      open: (row) => goTo(spotOfRow(row)),
       togglePinned: (row) =>
         void setPreference({ workspaceId, rowKey: inboxRowKey(row), pinned: !row.pinned }),
       toggleMuted: (row) =>

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser";
 import { emptyGroup } from "../../conversation/rows/group-list.tsx";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { takeDrawn } from "../../dev/drawn.ts";
+import { takeDrawn, untilNothingIsDrawn } from "../../dev/drawn.ts";
 import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
@@ -111,6 +111,7 @@ test("Whoever listens hears where something is new, but for what is open, muted 
   const news = { unread: true, last_activity_at: Date.now() + 1000 };
   core.answers["inbox.open"] = inboxOf([fern, reed, moss, { ...direct, unread: true }]);
   await open();
+  await expect.element(row("Moss")).toBeVisible();
   now({ ...fern, ...news }, { ...reed, ...news, muted: true }, { ...moss, ...news }, direct);
   await expect.poll(said).toEqual(["Moss: 1 new message"]);
   now(fern, { ...reed, ...news, asking: true, last_activity_at: Date.now() + 2000 }, moss, direct);
@@ -328,7 +329,7 @@ test("Of two thousand conversations, a message draws one", async () => {
   core.answers["inbox.open"] = inboxOf(rows);
   await open();
   await expect.element(row("A1")).toBeVisible();
-  takeDrawn();
+  await untilNothingIsDrawn();
   const [news] = rows.splice(1500, 1);
   if (news) rows.unshift({ ...news, preview: "News", unread: true });
   core.emit("inbox:w1", "inbox_changed");

@@ -173,10 +173,13 @@ export function GroupRow({ row, visibility, viewerUserId, active, status, onOpen
 function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewerUserId">) {
   const { t } = useI18n();
   const errorText = useTurnErrorText();
-  const { preview_sender: sender, preview_error: error } = row;
+  const { preview_sender: sender } = row;
+  // What was said last in a thread stands there until it is seen.
+  const reply = row.unread && plainPreview(row.latest_reply?.preview ?? "");
+  const error = reply ? null : row.preview_error;
   const isOwnMessage = sender?.kind === "user" && sender.id === viewerUserId;
   const pieces =
-    error || (row.line && row.preview_entities.length === 0)
+    reply || error || (row.line && row.preview_entities.length === 0)
       ? []
       : splitMentionPieces(row.preview, row.preview_entities, {
           viewerUserId,
@@ -193,7 +196,7 @@ function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewer
       {error ? (
         plainPreview(errorText(row.preview, error)) || empty
       ) : (
-        <MentionText pieces={firstPieces(pieces)} fallback={lineOf(row) || empty} />
+        <MentionText pieces={firstPieces(pieces)} fallback={reply || lineOf(row) || empty} />
       )}
     </>
   );

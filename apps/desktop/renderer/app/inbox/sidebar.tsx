@@ -6,6 +6,7 @@ import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
 import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
+import { spotOfRow } from "../../data/inbox-rows.ts";
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
@@ -253,7 +254,7 @@ function useConversationKeys(
   current: CurrentPlace,
 ): void {
   const goTo = useGoTo();
-  const go = (row: InboxRow | undefined) => row && goTo({ convStreamId: conversationIdOfRow(row) });
+  const go = (row: InboxRow | undefined) => row && goTo(spotOfRow(row));
   const reachable = archivedOpen ? [...visible, ...archived] : visible;
   const step = (direction: Direction) => () => go(neighbourRow(reachable, current, direction));
   const stepUnread = (direction: Direction) => () => go(unreadRow(visible, current, direction));

@@ -21,7 +21,11 @@ interface AtMessage {
 
 /** Something within a workspace. */
 export type Spot =
-  | (AtMessage & { readonly convStreamId: ConvStreamId })
+  | (AtMessage & {
+      readonly convStreamId: ConvStreamId;
+      /** Opens beside its group. What is typed next is still for the group. */
+      readonly thread?: ConvStreamId | null | undefined;
+    })
   /** A conversation that must be found or made first. Without one nobody goes anywhere. */
   | (AtMessage & {
       readonly find: () => Promise<ConvStreamId | undefined>;

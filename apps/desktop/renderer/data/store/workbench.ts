@@ -552,7 +552,7 @@ export class Workbench {
   }
 
   #selection(asked: ConvStreamId, place: Place): Partial<WorkbenchState> {
-    const ref = parseConvStreamId(asked);
+    const ref = parseConvStreamId(("thread" in place && place.thread) || asked);
     const convStreamId = containingConversation(asked);
     const { messageId, words } = "messageId" in place ? place : {};
     this.#gone.delete(convStreamId);
