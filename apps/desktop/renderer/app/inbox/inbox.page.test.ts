@@ -101,8 +101,11 @@ test("The spaces are one stop for Tab and so are the conversations, with arrow k
 });
 
 test("Whoever listens hears where something is new, but for what is open, muted or old", async () => {
+  // The open conversation is named there, too.
   const said = () =>
-    [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
+    [...document.querySelectorAll("body > [aria-live] > p")]
+      .map(({ textContent }) => textContent)
+      .filter((text) => text !== "Fern");
   const now = (...rows: InboxRow[]) => {
     core.answers["inbox.open"] = inboxOf(rows);
     core.emit("inbox:w1", "inbox_changed");
