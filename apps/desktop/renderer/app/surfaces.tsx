@@ -2,7 +2,6 @@
 
 import { useState } from "react";
 import { useDraftsRead } from "../conversation/composer/drafts.ts";
-import { useFirstAnswers } from "../data/hooks.ts";
 import { useReadLastPlace } from "../data/last-place.ts";
 import { late } from "./late.ts";
 import { QuickAskWindow } from "./quick-ask.tsx";
@@ -26,12 +25,12 @@ export function SurfaceSwitch(props: SurfaceProps) {
 const useWorkbench = late(loadWorkbench);
 
 function WorkbenchSwitch(props: SurfaceProps) {
-  const { surface, initialWorkspaceId: workspaceId } = props;
   const readLastPlace = useReadLastPlace();
-  const [conversation] = useState(() => props.initialConvStreamId ?? readLastPlace(workspaceId));
+  const [conversation] = useState(
+    () => props.initialConvStreamId ?? readLastPlace(props.initialWorkspaceId),
+  );
   const areDraftsRead = useDraftsRead();
   const workbench = useWorkbench();
-  useFirstAnswers(surface, workspaceId, conversation);
   return workbench && areDraftsRead ? (
     <workbench.default {...props} initialConvStreamId={conversation} />
   ) : (

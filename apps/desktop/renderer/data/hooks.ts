@@ -1,6 +1,5 @@
 // How components read from the core and act on it.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreTopic, DomainEvent } from "@orvane/protocol/core-events";
 import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreFailure, CoreResult, CoreSuccess } from "@orvane/protocol/core-protocol";
@@ -28,7 +27,6 @@ import {
 import { mergePreservingIdentity } from "./merge.ts";
 import {
   apiQuerySpec,
-  askForWindow,
   firstAnswersOf,
   preloadQueries,
   type QueryPreloadHandle,
@@ -167,23 +165,6 @@ export function usePreloadQueries(): PreloadQueries {
   return useCallback(
     (specs, timeoutMs) => preloadQueries(transport, scopeKey, specs, timeoutMs),
     [transport, scopeKey],
-  );
-}
-
-/** The core answers while the workbench is made ready, which then begins with all it shows. */
-export function useFirstAnswers(
-  surface: string,
-  workspaceId: string,
-  conversation: ConvStreamId | null,
-): void {
-  const transport = useCoreTransport();
-  const account = useScopeKey();
-  useEffect(
-    () =>
-      workspaceId === ""
-        ? undefined
-        : askForWindow(transport, account, surface, workspaceId, conversation),
-    [transport, account, surface, workspaceId, conversation],
   );
 }
 

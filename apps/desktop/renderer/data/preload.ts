@@ -121,14 +121,14 @@ export const draftsSpec = (accountKey: string) =>
 /** What a window asked for first, until its views are drawn, or another account has the page. */
 export const firstAnswersOf = onePerTransport(() => ({ release: (): void => undefined }));
 
-/** Asks for what a window shows first. Gives what lets go of the answers. */
+/** Asks for what a window shows first. */
 export function askForWindow(
   transport: CoreTransport,
   account: string,
   surface: string,
   workspaceId: string,
   conversation: ConvStreamId | null,
-): () => void {
+): void {
   const isAlone = surface === "detached" && conversation !== null;
   const specs = [
     draftsSpec(account),
@@ -139,5 +139,4 @@ export function askForWindow(
   const first = firstAnswersOf(transport);
   first.release();
   first.release = release;
-  return release;
 }

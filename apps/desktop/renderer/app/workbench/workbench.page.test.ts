@@ -57,6 +57,31 @@ test("Another workspace shows its list and conversation together, at the latest 
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
 });
 
+test("Whoever comes back from another workspace has nothing open but what they see", async () => {
+  await open();
+  // The next window asks at once for what was open last.
+  remove();
+  await open();
+  for (const [name, id, words] of [
+    ["Mill", "w2", "Wren was here"],
+    ["Orchard", "w1", "Fern was here"],
+  ] as const) {
+    await space(name).click();
+    await shown(words);
+    const shell = { ...orchardShell, active_workspace_id: id };
+    core.answers["workspace.getShell"] = shell;
+    core.answers["auth.getBootstrap"] = { ...bootstrap, shell };
+    core.emit("shell", "shell_updated", shell);
+  }
+  await row("Moss").click();
+  await shown("Moss was here");
+  const lastOf = (called: string) =>
+    core.calls.findLastIndex(
+      ({ name, params }) => name === called && params.convStreamId === "session:fern",
+    );
+  await vi.waitFor(() => expect(lastOf("conv.close")).toBeGreaterThan(lastOf("conv.open")));
+});
+
 test("A conversation that is clicked while another workspace comes opens in its own", async () => {
   await open();
   const release = core.hold("inbox.open");
