@@ -18,7 +18,6 @@ interface Sender {
 
 export class BusNotices implements Notices {
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
-  #understandsMarkup: Promise<boolean> | undefined;
   #listens = false;
   /** The desktop's leave to come forward, for the next click on one notice. */
   #vouched: { readonly id: number; readonly token: string } | undefined;
@@ -61,10 +60,10 @@ export class BusNotices implements Notices {
 
   async #show({ title, body, action, stays }: NoticeText): Promise<number> {
     this.#listen();
-    this.#understandsMarkup ??= this.#bus
-      .call({ ...service, member: "GetCapabilities" })
-      .then((known) => Array.isArray(known) && known.includes("body-markup"));
-    const text = (await this.#understandsMarkup) ? escapeMarkup(body) : body;
+    // Another program may show them since the last one.
+    const known = await this.#bus.call({ ...service, member: "GetCapabilities" });
+    const readsMarkup = Array.isArray(known) && known.includes("body-markup");
+    const text = readsMarkup ? escapeMarkup(body) : body;
     const { id: entry, name, icon } = this.#sender();
     // KDE lists what nobody has seen in time only for programs that it knows.
     const hints = [

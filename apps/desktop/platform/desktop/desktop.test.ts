@@ -29,12 +29,19 @@ test.each([
 ])(
   "%s shows a notice's text as it is, and tells of its click and end",
   async (_name, known, text) => {
+    const sender = { id: "app.orvane", name: "Orvane", icon: "/icons/app.svg" };
+    const notices = new BusNotices(bus, () => sender);
+    // What shows them may come later, or have crashed.
+    vi.spyOn(console, "warn").mockImplementation(() => undefined);
+    const early = notices.create({ title: "Kim", body: "Hi", action: "Open" });
+    const lost = vi.fn();
+    early.onClose(lost);
+    early.show();
+    await vi.waitFor(() => expect(lost).toHaveBeenCalledOnce());
     const shown: ShownNotice[] = [];
     const daemon = noticeService(shown, known);
     const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
     const name = await desktop.ownName("org.freedesktop.Notifications");
-    const sender = { id: "app.orvane", name: "Orvane", icon: "/icons/app.svg" };
-    const notices = new BusNotices(bus, () => sender);
     const notice = notices.create({
       title: "Ada",
       body: "<b>Hi</b> & bye",
