@@ -22,18 +22,29 @@ type Layout = readonly [id: number, properties: Properties, children: readonly V
 
 export class BusTray implements Tray {
   readonly #bus: MessageBus;
-  readonly #applicationName: () => string;
+  readonly #application: () => { readonly name: string; readonly icon: string };
 
-  constructor(bus: MessageBus, applicationName: () => string) {
+  constructor(
+    bus: MessageBus,
+    application: () => { readonly name: string; readonly icon: string },
+  ) {
     this.#bus = bus;
-    this.#applicationName = applicationName;
+    this.#application = application;
   }
 
-  /** Panels draw a picture in their own colours when its name says so. */
+  /**
+   * Panels draw a picture in their own colours when its name says so. Cinnamon looks for such a name
+   * in its theme alone: there, the application's own picture shows.
+   */
   create(image: string, template: boolean): TrayIcon {
-    const name = basename(image, extname(image));
-    const icon = { folder: dirname(image), name: template ? `${name}-symbolic` : name };
-    return new BusTrayIcon(this.#bus, this.#applicationName(), icon);
+    const { name, icon } = this.#application();
+    const isCinnamon = process.env.XDG_CURRENT_DESKTOP?.includes("Cinnamon") === true;
+    const picture = template && isCinnamon ? icon : image;
+    const file = basename(picture, extname(picture));
+    return new BusTrayIcon(this.#bus, name, {
+      folder: dirname(picture),
+      name: template && !isCinnamon ? `${file}-symbolic` : file,
+    });
   }
 }
 

@@ -1,5 +1,5 @@
 import dbus, { type MessageBus as Bus, defineInterface } from "dbus-native";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { BusNotices } from "./bus-notices.ts";
 import { busSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
@@ -75,7 +75,8 @@ test.each([
 
 test("a panel that starts later gets the icon's menu, and a chosen item acts", async () => {
   const told = vi.spyOn(console, "warn").mockImplementation(() => undefined);
-  const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png", true);
+  const tray = new BusTray(bus, () => ({ name: "Orvane", icon: "/icons/app.svg" }));
+  const icon = tray.create("/icons/trayTemplate.png", true);
   await vi.waitFor(() => expect(told).toHaveBeenCalled());
   const panel = await startTestPanel(desktop);
   const open = vi.fn();
@@ -103,6 +104,10 @@ test("a panel that starts later gets the icon's menu, and a chosen item acts", a
   await panel.activate();
   expect(open).toHaveBeenCalledOnce();
   icon.destroy();
+  vi.stubEnv("XDG_CURRENT_DESKTOP", "X-Cinnamon");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  tray.create("/icons/trayTemplate.png", true);
+  await vi.waitFor(async () => expect(await panel.read("IconName")).toBe("app"));
 });
 
 /** Answers a question to the portal as the desktop does, and returns the question's path. */

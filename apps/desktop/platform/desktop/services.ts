@@ -58,7 +58,7 @@ export function desktopServices(
   return {
     notices,
     leave: () => notices?.leave,
-    tray: bus ? new BusTray(bus, applicationName) : scriptTray(),
+    tray: bus ? new BusTray(bus, application) : scriptTray(),
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
