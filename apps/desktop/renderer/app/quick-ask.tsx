@@ -11,6 +11,7 @@ import { BodyTextarea } from "../design/input.tsx";
 import { formatChord, isComposingEvent } from "../design/keys.ts";
 import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
+import { say } from "../design/spoken.ts";
 import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useTypingForMain } from "../design/typed-for-main.ts";
 import { useI18n } from "../i18n/provider.tsx";
@@ -48,6 +49,8 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
   const isOnItsWay =
     progress.kind === "posted" ? progress.post.status !== "failed" : progress.kind === "sent";
   const canRead = sent !== null && !isOnItsWay;
+  const news = sent && progressText(progress, sent.name);
+  useEffect(() => (news ? say(news) : undefined), [news]);
   const openDetached = useOpenDetached();
   const chord = useCoreQuery([], "system.getQuickAskShortcut", {});
   useRefetchOnFocus([chord]);
@@ -128,9 +131,7 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
       {sent && (
         <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
           <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />
-          <p role="status" className="min-w-0 grow truncate">
-            {progressText(progress, sent.name)}
-          </p>
+          <p className="min-w-0 grow truncate">{news}</p>
           {canRead && (
             <Button size="sm" variant="outline" onClick={read}>
               {t("desktop.quick_ask.open")}

@@ -9,7 +9,7 @@ import { outboxText, useTurnErrorText } from "../data/errors.ts";
 import { useCoreCalls, useCoreCommand, useCoreSelection } from "../data/hooks.ts";
 import { prepareSession } from "../data/open-conversation.ts";
 import { useTyped } from "../data/typed-texts.ts";
-import { useAgentMap, useInbox } from "../data/workspace.ts";
+import { useAgentMap, useInbox, useInboxRow } from "../data/workspace.ts";
 import { useI18n } from "../i18n/provider.tsx";
 
 interface SentQuestion {
@@ -23,9 +23,10 @@ interface SentQuestion {
 }
 
 type Progress =
-  | { readonly kind: "sent" | "asking" | "stopped" | "answered" }
+  | { readonly kind: "sent" | "asking" | "stopped" }
   | { readonly kind: "posted"; readonly post: OutboxItem }
-  | { readonly kind: "failed"; readonly code: string };
+  | { readonly kind: "answered"; readonly endedAt: number }
+  | { readonly kind: "failed"; readonly endedAt: number; readonly code: string };
 
 const delays = {
   asking: "desktop.conversation.waiting_for_answer",
@@ -67,15 +68,15 @@ function useProgress(sent: SentQuestion | null): Progress {
       if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
       const last = data?.messages.at(-1);
       if (last && last.id === sent?.messageId && !data?.pending) return { kind: "stopped" };
-      const isAnswered =
-        last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0);
+      const endedAt = Date.parse(last?.createdAt ?? "");
+      const isAnswered = last?.author === "agent" && !data?.pending && endedAt >= (sent?.at ?? 0);
       if (!isAnswered) return { kind: "sent" };
       const failure = last.blocks.find(
         (block) => block.type === "notice" && block.key === "turn_error",
       );
       return failure && "code" in failure
-        ? { kind: "failed", code: failure.code }
-        : { kind: "answered" };
+        ? { kind: "failed", endedAt, code: failure.code }
+        : { kind: "answered", endedAt };
     },
     { enabled: sent !== null },
   );
@@ -144,6 +145,19 @@ export function useQuickQuestion(workspaceId: string) {
   const agent = asked?.agent ?? noAgent;
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const progress = useProgress(sent);
+  const endedAt = "endedAt" in progress ? progress.endedAt : Number.POSITIVE_INFINITY;
+  const readElsewhere = useInboxRow(
+    sent?.workspaceId ?? workspaceId,
+    (row) =>
+      row.kind === "session" &&
+      `session:${row.session_id}` === sent?.convStreamId &&
+      // The list may hear of the answer later than the conversation.
+      row.last_activity_at >= endedAt &&
+      !row.unread,
+  );
+  useEffect(() => {
+    if (readElsewhere) setSent(null);
+  }, [readElsewhere]);
   const { execute: sendMessage, pending } = useCoreCommand(
     "conv.sendMessage",
     t("settings.chat.send_failed"),
