@@ -25,7 +25,7 @@ import { StagedFiles } from "./conversation/staged-files.ts";
 import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
-import { type MediaAnswer, MediaStreams } from "./files/media.ts";
+import { type CopyPlace, type MediaAnswer, MediaStreams } from "./files/media.ts";
 import { type Arguments, readInput } from "./input.ts";
 import { ModelPages } from "./model-pages/model-pages.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
@@ -305,6 +305,11 @@ export class LocalCore extends CoreBase {
     const { chunks, ...answer } = found;
     return { ...answer, streamId: this.#media.add(chunks) };
   };
+  /** Made by the application from a picture that it was given with this place. */
+  async keepCopy({ account, name }: CopyPlace, bytes: Uint8Array): Promise<void> {
+    if (account === undefined) await this.files.keepSmaller(name, bytes);
+    else this.services?.keepCopy(account, name, bytes);
+  }
   readMedia = (streamId: string) => this.#media.read(streamId);
   closeMedia = (streamId: string) => this.#media.close(streamId);
 

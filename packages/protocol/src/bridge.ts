@@ -40,6 +40,19 @@ export const FILE_NAME_HEADER = "orvane-file-name";
 /** Tells a viewer that has started before there was a document which format that one has. */
 export const FILE_FORMAT_HEADER = "orvane-file-format";
 
+/**
+ * Who asks for a picture with this in its query gets an empty one in its place while a copy is made:
+ * of the same proportions, and wider than any real one.
+ */
+export const PLACE_FIRST = "place=first";
+export const PLACE_WIDTH = 40_000;
+
+/** Where a picture is to be had that shows as a smaller copy: whoever copies it means all of it. */
+export const WHOLE_PICTURE = "data-whole-picture";
+
+/** Tells the page that draws for others how wide a copy of this picture is at most. */
+export const COPY_WIDTH_HEADER = "orvane-copy-width";
+
 /** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
 export const RECORDS_KEYS = "data-records-keys";
 

@@ -266,9 +266,9 @@ test("a hosted teammate asks its person, who is far away, before it posts for th
   await models.close();
 });
 
+const mediaPath = (url: string) => url.replace("/api/app/files/", "/_media/files/");
 const picture = async ({ core }: TestCore, url = "") => {
-  const path = url.replace("/api/app/files/", "/_media/files/");
-  const { contentType, streamId = "" } = await core.fetchMedia(null, path, null);
+  const { contentType, streamId = "" } = await core.fetchMedia(null, mediaPath(url), null);
   const bytes = await core.readMedia(streamId);
   // What comes is kept once it has ended.
   await core.readMedia(streamId);
@@ -337,6 +337,11 @@ test("a guest joins by link, reads on without a connection, and what was written
   const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
   const [sent] = messages.at(-1)?.attachments?.images ?? [];
   expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
+  const small = `${sent?.url}&w=480`;
+  expect(await picture(ann, small)).toEqual(["image/png", "Hills"]);
+  const { copyPlace } = await ann.core.fetchMedia(null, mediaPath(small), null);
+  if (copyPlace) await ann.core.keepCopy(copyPlace, Buffer.from("Hill"));
+  expect(await picture(ann, small)).toEqual(["image/webp", "Hill"]);
   await ben.run("conv.stageAttachment", { ...place, files });
   const mine = (await staged())[0]?.attachment_id;
   await house.service.close();

@@ -1,3 +1,4 @@
+import { WHOLE_PICTURE } from "@orvane/protocol/bridge";
 import type { RelayReport } from "./relay-messages.ts";
 
 /** No language has longer words, and a search for them costs the more. */
@@ -84,9 +85,11 @@ function selectedIn(field: HTMLElement): string {
 
 export async function copyClickedImage(): Promise<void> {
   if (!clickedImage) return;
-  const { naturalWidth, naturalHeight } = clickedImage;
-  const canvas = new OffscreenCanvas(naturalWidth, naturalHeight);
-  canvas.getContext("2d")?.drawImage(clickedImage, 0, 0);
+  const whole = clickedImage.getAttribute(WHOLE_PICTURE);
+  const image = whole === null ? clickedImage : Object.assign(new Image(), { src: whole });
+  await image.decode();
+  const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
+  canvas.getContext("2d")?.drawImage(image, 0, 0);
   const picture = await canvas.convertToBlob({ type: "image/png" });
   await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
 }

@@ -28,12 +28,16 @@ export function toFaceUrl(url: string): string {
 
 const SIZES = [480, 960, 2048] as const;
 
+const hasCopies = /\.(?:jpe?g|png|webp)$/i;
+
 export function sizedImageUrl(url: string, width: number): string {
   const path = url.startsWith(STORAGE) ? FILES_PATH + url.slice(STORAGE.length) : url;
   if (!path.startsWith(FILES_PATH)) return url;
   const { pathname, searchParams, hash, search } = new URL(path, APP_ORIGIN);
   const hasSize = searchParams.has("w") || searchParams.has("mode");
-  if (!/\.(?:jpe?g|png|webp)$/i.test(pathname) || hash || hasSize) return url;
+  // A file's address may be a number, with its name behind it.
+  const isSized = [pathname, searchParams.get("name") ?? ""].some((name) => hasCopies.test(name));
+  if (!isSized || hash || hasSize) return url;
   const size = SIZES.find((known) => known >= width) ?? 2048;
   return `${path}${search ? "&" : "?"}w=${size}`;
 }

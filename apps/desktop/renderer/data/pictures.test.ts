@@ -26,6 +26,8 @@ test("A picture comes from what was chosen, else from the name", () => {
 test.each([
   ["/api/storage/file/a/b.png", 600, "/api/app/files/a/b.png?w=960"],
   ["/api/app/files/x.JPG?name=y", 3000, "/api/app/files/x.JPG?name=y&w=2048"],
+  ["/api/app/files/1?name=x%2Ey.jpeg", 112, "/api/app/files/1?name=x%2Ey.jpeg&w=480"],
+  ["/api/app/files/1?name=x.gif", 480, "/api/app/files/1?name=x.gif"],
   ["/api/app/files/x.gif", 480, "/api/app/files/x.gif"],
   ["/api/app/files/x.png?w=960", 480, "/api/app/files/x.png?w=960"],
   ["https://elsewhere.example/x.png", 480, "https://elsewhere.example/x.png"],

@@ -1,34 +1,44 @@
-// The page in which the shell has the drawings of strangers drawn, one after the other. Nobody sees
-// it, and it ends with a drawing that keeps it busy for too long.
+// The page in which the shell has pictures of strangers drawn, one after the other: drawings, and
+// copies of what is larger than its place. Nobody sees it, and it ends with one that keeps it busy
+// for too long.
 
-import { type DrawnSvg, drawSvg } from "@orvane/core/image/draw-svg";
+import { drawSvg } from "@orvane/core/image/draw-svg";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
+import { COPY_WIDTH_HEADER } from "@orvane/protocol/bridge";
 import { fetchFile } from "./fetch-file.ts";
+import { smallerPicture } from "./smaller-copy.ts";
 
 /**
  * Chromium makes a blob of a canvas when the page rests. One that nobody sees is told so after a
  * second, for each picture; an address is made at once.
  */
-function pngOf(drawn: OffscreenCanvas): string {
+function addressOf(drawn: OffscreenCanvas, type: string): string {
   const canvas = document.createElement("canvas");
   canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(drawn.transferToImageBitmap());
-  return canvas.toDataURL();
+  return canvas.toDataURL(type, 0.9);
 }
 
-async function bring({ canvas, natural, fillsRoom }: DrawnSvg): Promise<void> {
-  const { width, height } = natural;
-  const body = await (await fetchFile(pngOf(canvas))).arrayBuffer();
-  const facts = `width=${width}&height=${height}${fillsRoom ? "&fills" : ""}`;
+async function bring(address: string, facts: string): Promise<void> {
+  const body = await (await fetchFile(address)).arrayBuffer();
   await fetch(`/picture?${facts}`, { method: "POST", body });
 }
 
-async function drawNext(): Promise<void> {
-  const { markup, ...target } = await (await fetchFile("/drawing")).json();
-  try {
-    await bring(await drawSvg(new Blob([markup], { type: svgMimeType }), target));
-  } catch {
-    await fetch("/picture", { method: "POST" });
+async function draw(order: Response): Promise<void> {
+  const mostWidth = Number(order.headers.get(COPY_WIDTH_HEADER));
+  if (mostWidth > 0) {
+    const { canvas, type } = await smallerPicture(await order.blob(), mostWidth);
+    return bring(addressOf(canvas, type), `width=${canvas.width}&height=${canvas.height}`);
   }
+  const { markup, ...target } = await order.json();
+  const drawn = await drawSvg(new Blob([markup], { type: svgMimeType }), target);
+  const { width, height } = drawn.natural;
+  const facts = `width=${width}&height=${height}${drawn.fillsRoom ? "&fills" : ""}`;
+  return bring(addressOf(drawn.canvas, "image/png"), facts);
+}
+
+async function drawNext(): Promise<void> {
+  const order = await fetchFile("/drawing");
+  await draw(order).catch(() => fetch("/picture", { method: "POST" }));
 }
 
 for (;;) await drawNext();

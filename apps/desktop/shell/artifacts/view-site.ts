@@ -123,7 +123,7 @@ export class ViewSite {
         targetHeightPx: numberOf("height"),
         maxRetainedPixels: numberOf("most"),
       }));
-    return picture ? found("image/png", picture.png, []) : notFound;
+    return picture ? found("image/png", picture.bytes, []) : notFound;
   }
 
   /** What the page needs in which drawings of strangers become pictures. */

@@ -33,6 +33,7 @@ export type CoreFunctions = Pick<
   | "fetchMedia"
   | "readMedia"
   | "closeMedia"
+  | "keepCopy"
   | "exportDiagnostics"
   | "debugPanic"
   | "flushAnalytics"

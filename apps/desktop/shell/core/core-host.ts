@@ -79,4 +79,6 @@ export interface MediaFetchResult {
   readonly acceptRanges?: string;
   readonly contentLength?: number;
   readonly body: Uint8Array | ReadableStream<Uint8Array>;
+  /** For whoever makes a copy of the width that was asked for. It serves all who ask for the same. */
+  readonly keepCopy?: (bytes: Uint8Array) => Promise<void>;
 }

@@ -109,8 +109,10 @@ async function fetchMedia(
 ): Promise<MediaFetchResult | null> {
   try {
     const answer = await thread.call("fetchMedia", null, mediaPath, range, origin);
-    const { streamId, ...facts } = answer;
-    return { ...facts, body: streamId ? mediaStream(thread, streamId) : new Uint8Array() };
+    const { streamId, copyPlace, ...facts } = answer;
+    const body = streamId ? mediaStream(thread, streamId) : new Uint8Array();
+    if (!copyPlace) return { ...facts, body };
+    return { ...facts, body, keepCopy: (bytes) => thread.call("keepCopy", copyPlace, bytes) };
   } catch (error) {
     console.warn(
       "[Orvane Main] media /_media/* failed:",

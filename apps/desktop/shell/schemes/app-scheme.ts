@@ -8,8 +8,14 @@ import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { pictureBytes } from "../files/outside-files.ts";
 import type { DrawingRoom, DrawnPicture } from "./drawing-room.ts";
-import { withSize } from "./picture-size.ts";
-import { type HeaderList, rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
+import { DrawnPictures, isWhole } from "./drawn-pictures.ts";
+import {
+  type HeaderList,
+  headersOfMade,
+  rangeHeaders,
+  SECURITY_HEADERS,
+  textResponse,
+} from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
 
 export const MAP_EMBED = "https://www.google.com/maps/embed/";
@@ -64,25 +70,28 @@ export interface AppSchemeParts {
   readonly rendererDistDir: string;
   readonly trusted: TrustedUrls;
   readonly fetchMedia: CoreHost["fetchMedia"];
-  readonly drawings: Pick<DrawingRoom, "draw">;
+  readonly drawings: Pick<DrawingRoom, "draw" | "drawOnce">;
 }
 
 export function appSchemeHandler(
   parts: AppSchemeParts,
 ): (request: HostRequest) => Promise<HostResponse> {
+  const pictures = new DrawnPictures(parts.drawings);
   return async (request) => {
     const address = new URL(request.url);
     return address.pathname.startsWith("/_media/")
-      ? mediaResponse(parts, request, address)
+      ? mediaResponse(parts, pictures, request, address)
       : pageFileResponse(parts.rendererDistDir, address);
   };
 }
 
 async function mediaResponse(
   { trusted, fetchMedia, drawings }: AppSchemeParts,
+  pictures: DrawnPictures,
   { headers }: HostRequest,
-  { pathname, search }: URL,
+  address: URL,
 ): Promise<HostResponse> {
+  const { pathname, search } = address;
   if (!trusted.isTrustedMediaRequest(headers)) {
     const sender = `origin=${headers.get("origin")} referer=${headers.get("referer")}`;
     console.warn(`[Orvane Main] media refused: ${sender}`);
@@ -98,7 +107,7 @@ async function mediaResponse(
   if (!isDrawing) {
     // Only pictures that are about to be drawn are asked for like this.
     const isDrawn = status === 200 && /^image\//.test(headers.get("accept") ?? "");
-    return isDrawn ? drawnResponse(sent, body, search) : { status, headers: sent, body };
+    return isDrawn ? pictures.respond(sent, media, address) : { status, headers: sent, body };
   }
   const others = sent.filter(([name]) => name !== "Content-Type");
   // Nobody draws what is sent as text.
@@ -106,27 +115,6 @@ async function mediaResponse(
   if (status !== 200 || /[?&]mode=text\b/.test(search)) return { status, headers: plain, body };
   const bytes = await pictureBytes({ contentType: media.contentType, body });
   return drawingResponse(drawings, others, bytes, search);
-}
-
-const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
-
-/** A page draws no more at once: photos of most cameras, whole. Of others it makes a smaller copy. */
-const MOST_DRAWN = 2 ** 25;
-/** Somebody who asks for a picture at its full size waits for it. */
-const MOST_WHOLE = 2 ** 28;
-/** A page draws such a picture again for every frame. */
-const MOST_MOVING = 2 ** 21;
-
-async function drawnResponse(
-  headers: HeaderList,
-  media: MediaFetchResult["body"],
-  search: string,
-): Promise<HostResponse> {
-  const { pixels = Number.POSITIVE_INFINITY, isMoving, body } = await withSize(media);
-  const most = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
-  if (pixels <= most) return { status: 200, headers, body };
-  if (body instanceof ReadableStream) await body.cancel();
-  return textResponse(413, `The picture has too many dots: ${pixels}`);
 }
 
 const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;
@@ -160,9 +148,8 @@ async function drawingResponse(
       ? [inScheme(markup, "light"), inScheme(markup, "dark")]
       : [markup];
     const pictures = await Promise.all(looks.map(draw));
-    const others = headers.filter(([name]) => name !== "Content-Length");
     const body = new TextEncoder().encode(inItsSize(pictures));
-    return { status: 200, headers: [["Content-Type", "image/svg+xml"], ...others], body };
+    return { status: 200, headers: headersOfMade("image/svg+xml", headers), body };
   } catch (error) {
     return textResponse(422, String(error));
   }
@@ -187,8 +174,8 @@ function inItsSize(pictures: readonly DrawnPicture[]): string {
   const size = `width="${width}" height="${height}"`;
   const own = fillsRoom ? "" : size;
   const images = pictures.map(
-    ({ png }) =>
-      `<image ${size} href="data:image/png;base64,${Buffer.from(png).toString("base64")}"/>`,
+    ({ bytes }) =>
+      `<image ${size} href="data:image/png;base64,${Buffer.from(bytes).toString("base64")}"/>`,
   );
   const style = images.length > 1 ? ONE_OF_TWO : "";
   return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}">${style}${images.join("")}</svg>`;

@@ -38,9 +38,9 @@ test("a drawing begins anew when the window closes whose frame was at it", async
   first.destroy();
   const view = await nextView(2);
   expect((await ask(view, "/drawing")).status).toBe(200);
-  const png = new Uint8Array([1]);
-  await ask(view, "/picture?width=30&height=20", png);
-  expect(await picture).toEqual({ png, width: 30, height: 20, fillsRoom: false });
+  const bytes = new Uint8Array([1]);
+  await ask(view, "/picture?width=30&height=20", bytes);
+  expect(await picture).toEqual({ bytes, width: 30, height: 20, fillsRoom: false });
 });
 
 test("a drawing that failed is drawn again only for somebody who tries again", async () => {

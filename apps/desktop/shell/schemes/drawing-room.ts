@@ -1,9 +1,10 @@
-// Where the drawings (SVG) of strangers become pictures. A few letters of one can keep a browser
-// busy for ever, and nobody can tell by looking. So each is drawn in a frame out of sight, which
-// has a process of its own and is watched like every guest: one that takes too long ends with
-// its frame, and no window ever waits for it.
+// Where the drawings (SVG) of strangers become pictures, and large pictures smaller ones. A few
+// letters of one can keep a browser busy for ever, and nobody can tell by looking. So each is drawn
+// in a frame out of sight, which has a process of its own and is watched like every guest: one that
+// takes too long ends with its frame, and no window ever waits for it.
 
 import { createHash, randomUUID } from "node:crypto";
+import { COPY_WIDTH_HEADER } from "@orvane/protocol/bridge";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import { putLast } from "@orvane/protocol/put-last";
 import type { HostRequest, HostResponse, Page, View, Views, Windows } from "../../platform/host.ts";
@@ -18,8 +19,17 @@ export interface DrawingOrder {
   readonly attempt?: string | undefined;
 }
 
+/** A picture that is to be made smaller. */
+interface CopyOrder {
+  readonly original: Uint8Array;
+  readonly mostWidth: number;
+}
+
+type Order = DrawingOrder | CopyOrder;
+
 export interface DrawnPicture {
-  readonly png: Uint8Array;
+  /** A PNG of a drawing; a copy of a photo is a JPEG, and that of another picture a WebP. */
+  readonly bytes: Uint8Array;
   /** As large as the drawing says that it is, whatever the dots of its picture. */
   readonly width: number;
   readonly height: number;
@@ -28,7 +38,7 @@ export interface DrawnPicture {
 }
 
 interface Job {
-  readonly order: DrawingOrder;
+  readonly order: Order;
   /** Undefined for what can't be drawn, or not in time. */
   settle(picture: DrawnPicture | undefined): void;
 }
@@ -99,7 +109,7 @@ export class DrawingRoom {
   }
 
   /** For whoever keeps the picture. */
-  drawOnce(order: DrawingOrder): Promise<DrawnPicture | undefined> {
+  drawOnce(order: Order): Promise<DrawnPicture | undefined> {
     return new Promise((settle) => {
       this.#waiting.push({ order, settle });
       this.#handOut();
@@ -111,7 +121,7 @@ export class DrawingRoom {
       const job = desk.giveJob && this.#waiting.shift();
       if (!job) continue;
       desk.job = job;
-      desk.giveJob?.(asJson(job.order));
+      desk.giveJob?.(asResponse(job.order));
       desk.giveJob = undefined;
       clearTimeout(desk.timer);
       desk.timer = setTimeout(() => this.#leaveBehind(desk), SLOW_MS);
@@ -180,7 +190,7 @@ export class DrawingRoom {
       const [width, height] = [searchParams.get("width"), searchParams.get("height")].map(Number);
       const isDrawn = request.body && width && height;
       const fillsRoom = searchParams.has("fills");
-      job?.settle(isDrawn ? { png: request.body, width, height, fillsRoom } : undefined);
+      job?.settle(isDrawn ? { bytes: request.body, width, height, fillsRoom } : undefined);
       return nothing;
     }
     if (pathname !== "/drawing") return this.#parts.viewerFile(request.url);
@@ -223,7 +233,11 @@ export class DrawingRoom {
   }
 }
 
-function asJson(order: DrawingOrder): HostResponse {
+function asResponse(order: Order): HostResponse {
+  if ("original" in order) {
+    const headers = [[COPY_WIDTH_HEADER, String(order.mostWidth)]] as const;
+    return { status: 200, headers, body: order.original };
+  }
   const headers = [["Content-Type", "application/json"]] as const;
   return { status: 200, headers, body: new TextEncoder().encode(JSON.stringify(order)) };
 }

@@ -2,13 +2,14 @@
 // and let the page wait meanwhile, and a few kilobytes can unfold to gigabytes.
 
 import { readImageHeader } from "@orvane/core/image/image-headers";
+import type { Size } from "@orvane/core/image/image-limits";
 import type { PartReader } from "@orvane/core/image/part-reader";
 
 type Body = Uint8Array | ReadableStream<Uint8Array>;
 
 export interface SizedBody {
   /** Unknown for what is no picture, or hides how large it is. */
-  readonly pixels: number | undefined;
+  readonly size: Size | undefined;
   readonly isMoving: boolean;
   /** All of it, from the beginning. */
   readonly body: Body;
@@ -19,7 +20,7 @@ export async function withSize(body: Body): Promise<SizedBody> {
   const start = new BodyStart(body);
   const { dimensions, isMoving = false } = await readImageHeader(start.read);
   return {
-    pixels: dimensions && dimensions.width * dimensions.height,
+    size: dimensions,
     isMoving,
     body: start.wholeBody(),
   };

@@ -13,6 +13,12 @@ export function textResponse(status: number, text: string): HostResponse {
   return { status, headers, body: new TextEncoder().encode(text) };
 }
 
+/** For what was made of the bytes that these headers are about. */
+export function headersOfMade(type: string, headers: HeaderList): HeaderList {
+  const others = headers.filter(([name]) => !/^Content-(?:Type|Length)$/.test(name));
+  return [["Content-Type", type], ...others];
+}
+
 /** What the core says about the range that it answered with. */
 export function rangeHeaders({
   contentRange,

@@ -7,9 +7,14 @@ import { openTestCore } from "../test-core.ts";
 import { testFolder } from "../test-folder.ts";
 import { appSchemeHandler } from "./app-scheme.ts";
 import { cardSchemeHandler } from "./card-scheme.ts";
+import type { DrawingRoom } from "./drawing-room.ts";
 import { normalizeMediaPath, TrustedUrls } from "./trusted-urls.ts";
 
-async function serving(media: Partial<ServedCore>, pageServer?: string) {
+async function serving(
+  media: Partial<ServedCore>,
+  pageServer?: string,
+  drawOnce: DrawingRoom["drawOnce"] = async () => undefined,
+) {
   const folder = testFolder();
   const rendererDistDir = join(folder, "renderer");
   mkdirSync(rendererDistDir);
@@ -22,10 +27,13 @@ async function serving(media: Partial<ServedCore>, pageServer?: string) {
     trusted: new TrustedUrls(pageServer),
     fetchMedia,
     drawings: {
+      drawOnce,
       draw: async ({ markup, attempt }) => {
         const fillsRoom = markup.includes("viewBox");
         const isDrawn = !markup.includes("slow") || attempt === "1";
-        return isDrawn ? { png: Buffer.from(markup), width: 40, height: 20, fillsRoom } : undefined;
+        return isDrawn
+          ? { bytes: Buffer.from(markup), width: 40, height: 20, fillsRoom }
+          : undefined;
       },
     },
   });
@@ -141,15 +149,66 @@ test("pages get pictures of drawings, and none of what can't be drawn in time", 
   expect(await answerFor(slow, "?mode=text")).toEqual([200, "text/plain", slow]);
 });
 
-test("a page is given no picture that it would draw for ever", async () => {
-  const pngOf = (side: number, next = "") => {
-    const png = Buffer.alloc(90_000, 7);
-    png.write("89504e470d0a1a0a0000000d49484452", "hex");
-    png.write(next, 33, "hex");
-    png.writeUInt32BE(side, 16);
-    png.writeUInt32BE(side, 20);
-    return png;
+const pngOf = (side: number, next = "") => {
+  const png = Buffer.alloc(90_000, 7);
+  png.write("89504e470d0a1a0a0000000d49484452", "hex");
+  png.write(next, 33, "hex");
+  png.writeUInt32BE(side, 16);
+  png.writeUInt32BE(side, 20);
+  return png;
+};
+
+test("windows that show a picture smaller than it is share one copy, which is kept", async () => {
+  const copyPlace = { name: "oak.960" };
+  const streams = new Map<string, Buffer>();
+  const kept: unknown[][] = [];
+  const orders: unknown[] = [];
+  const small = new Uint8Array([0xff, 1]);
+  const fetch = await serving(
+    {
+      fetchMedia: async (_account, path) => {
+        const streamId = `${streams.size}`;
+        streams.set(streamId, pngOf(path.includes("little") ? 1000 : 3000));
+        return {
+          status: 200,
+          contentType: "image/png",
+          contentLength: 90_000,
+          streamId,
+          copyPlace,
+        };
+      },
+      readMedia: async (id) => {
+        const bytes = streams.get(id);
+        streams.delete(id);
+        return bytes ?? null;
+      },
+      keepCopy: async (...copy) => void kept.push(copy),
+    },
+    undefined,
+    async (order) => {
+      orders.push(order);
+      return { bytes: small, width: 960, height: 960, fillsRoom: false };
+    },
+  );
+  const ask = async (path: string) => {
+    const { headers, body } = await fetch(path, { accept: "image/*" });
+    const bytes = await new Response(body as Uint8Array<ArrayBuffer>).arrayBuffer();
+    return [headers.get("content-type"), headers.get("content-length"), bytes.byteLength];
   };
+  const answers = await Promise.all(
+    ["", "", "&place=first"].map((more) => ask(`/_media/files/oak?w=960${more}`)),
+  );
+  const copy = ["image/jpeg", null, 2];
+  expect(answers).toEqual([copy, copy, ["image/svg+xml", null, expect.any(Number)]]);
+  expect(orders).toEqual([{ original: pngOf(3000), mostWidth: 960 }]);
+  await expect.poll(() => kept).toEqual([[copyPlace, small]]);
+  // Nothing is gained by a copy of these, and who looks closely gets the picture itself.
+  for (const path of ["little?w=960", "oak?w=2048", "oak"])
+    expect(await ask(`/_media/files/${path}`)).toEqual(["image/png", "90000", 90_000]);
+  expect(orders).toHaveLength(1);
+});
+
+test("a page is given no picture that it would draw for ever", async () => {
   const answerFor = async (side: number, query: string, accept: string, next?: string) => {
     const png = pngOf(side, next);
     // The size is in two pieces.

@@ -49,8 +49,10 @@ export class FileStore {
     this.#store = store;
     mkdirSync(folder, { recursive: true });
     this.copies = new LocalCopies(join(dirname(folder), "opened"), saved);
-    for (const name of readdirSync(folder)) {
-      if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
+    const names = new Set(readdirSync(folder));
+    for (const name of names) {
+      if (name.endsWith(UNFINISHED) && !names.has(fileOfCopy(name)))
+        rmSync(join(folder, name), { force: true });
     }
     this.clearDiscarded();
   }
@@ -141,7 +143,18 @@ export class FileStore {
 
   /** On a full disk, what is left of a failed copy would keep everything else from being saved. */
   clear(key: string): void {
-    for (const ending of ["", UNFINISHED]) rmSync(this.#pathOf(key) + ending, { force: true });
+    for (const ending of ["", UNFINISHED, ...copyEndings])
+      rmSync(this.#pathOf(key) + ending, { force: true });
+  }
+
+  /** A picture as wide as pages show it. It lies beside its file, and goes with it. */
+  async keepSmaller(name: string, bytes: Uint8Array): Promise<void> {
+    await this.writeIn(name, bytes);
+    if (!this.has(fileOfCopy(name))) this.clear(name);
+  }
+
+  smallerNamed(name: string): Buffer | undefined {
+    return this.has(name) ? this.bytesOf({ key: name }) : undefined;
   }
 
   #add(key: string, file: NewFile, size: number): FileRow {
@@ -214,7 +227,7 @@ export class FileStore {
   /** The bytes of files whose rows are gone. */
   clearDiscarded(): void {
     for (const key of this.#store.values<string>("SELECT key FROM discarded_files")) {
-      rmSync(this.#pathOf(key), { force: true });
+      this.clear(key);
       this.copies.forget(key);
       this.#store.run("DELETE FROM discarded_files WHERE key = ?", key);
     }
@@ -244,6 +257,21 @@ export const CHUNK_BYTES = 256 * 1024;
 /** Pages know a file by several addresses. This finds its key in any of them. */
 export function fileKeyIn(address: string): string | undefined {
   return /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(address)?.[1];
+}
+
+/**
+ * Behind the name of a picture, those of its copies by their width. Earlier releases know of none, and
+ * clear away at their start whatever ends like this.
+ */
+const copyEndings = ["480", "960"].map((width) => `.${width}${UNFINISHED}`);
+const fileOfCopy = (name: string) => /^([\da-f-]{36})\.\d+\.part$/.exec(name)?.[1] ?? "";
+
+/** The name of the smaller copy that is asked for; undefined for the file as it is. */
+export function copyNameIn(address: string): string | undefined {
+  const [, width] = /[?&]w=(\d+)/.exec(address) ?? [];
+  const ending = copyEndings.find((one) => one === `.${width}${UNFINISHED}`);
+  const key = ending && fileKeyIn(address);
+  return key && key + ending;
 }
 
 /** In the order of the keys: that is how the sender chose them. */

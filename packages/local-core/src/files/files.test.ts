@@ -249,6 +249,38 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
   expect(stored()).toEqual(before);
 });
 
+test("a smaller copy lies beside its picture, and goes with it", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const files = [{ name: "oak.jpg", mimeType: "image/jpeg", data: btoa("large oak") }];
+  await core.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  const key = (await staged())?.attachment_id ?? "";
+  const stored = () =>
+    readdirSync(join(core.folder, "files")).filter((name) => name.startsWith(key));
+  const shown = async (query: string) => {
+    const path = `/_media/files/${key}?name=oak.jpg${query}`;
+    const { streamId = "", ...answer } = await core.core.fetchMedia(null, path, null);
+    return { ...answer, text: String(await core.core.readMedia(streamId)) };
+  };
+  const { text, copyPlace } = await shown("&w=960");
+  expect(text).toBe("large oak");
+  const keep = () => copyPlace && core.core.keepCopy(copyPlace, Buffer.from("\xffoak", "latin1"));
+  await keep();
+  // What was being written as the application ended goes. A copy that is whole stays.
+  writeFileSync(join(core.folder, "files", `${key}.480.part.part`), "");
+  await core.restart();
+  expect(await shown("&w=960&place=first")).toMatchObject({ status: 200, contentLength: 4 });
+  for (const query of ["", "&w=480", "&w=2048"])
+    expect(await shown(query), query).toMatchObject({ text: "large oak" });
+  expect(stored()).toHaveLength(2);
+  await core.call("DELETE", `/api/app/sessions/${place.convStreamId.slice("session:".length)}`);
+  // It may be ready only then.
+  await keep();
+  expect(stored()).toEqual([]);
+});
+
 test("a message waits for pictures that its page has named, and says which never came whole", async () => {
   const workspaceId = await core.signIn();
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };

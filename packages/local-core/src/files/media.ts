@@ -1,8 +1,8 @@
 // Stored files for the pages, whole or by range, read chunk by chunk.
 
 import { randomUUID } from "node:crypto";
-import type { Readable } from "node:stream";
-import type { FileStore } from "./file-store.ts";
+import { Readable } from "node:stream";
+import { copyNameIn, type FileStore } from "./file-store.ts";
 
 /** A preview holds the whole text in memory, twice. */
 const TEXT_LIMIT = 64 * 1024 * 1024;
@@ -14,7 +14,18 @@ export interface MediaAnswer {
   readonly acceptRanges?: string;
   readonly contentLength?: number;
   readonly streamId?: string;
+  /** There is no copy yet of the width that was asked for. Whoever makes one gives it back for this. */
+  readonly copyPlace?: CopyPlace;
 }
+
+export interface CopyPlace {
+  /** At a service; undefined for a file of this computer. */
+  readonly account?: string;
+  readonly name: string;
+}
+
+/** Copies of photos are JPEGs, and those of other pictures WebPs. */
+export const copyType = (copy: Uint8Array) => (copy[0] === 0xff ? "image/jpeg" : "image/webp");
 
 /** A file that comes from a service, chunk by chunk as well. */
 export interface ForeignMedia extends Omit<MediaAnswer, "streamId"> {
@@ -42,6 +53,12 @@ export class MediaStreams {
     if (new URLSearchParams(query).get("mode") === "text" && file.size > TEXT_LIMIT)
       return refusal(413);
 
+    const name = copyNameIn(mediaPath);
+    const copy = name && this.#files.smallerNamed(name);
+    if (copy) {
+      const streamId = this.add(Readable.from([copy]));
+      return { status: 200, contentType: copyType(copy), contentLength: copy.length, streamId };
+    }
     const { part, ...facts } = shareOf(file.size, range);
     if (facts.status === 416) return { ...refusal(416), ...facts };
     const isBareText = /^text\/[\w.+-]+$/.test(file.mime_type);
@@ -49,6 +66,7 @@ export class MediaStreams {
       ...facts,
       contentType: isBareText ? `${file.mime_type}; charset=utf-8` : file.mime_type,
       streamId: this.add(this.#files.read(file, part)),
+      ...(name && { copyPlace: { name } }),
     };
   }
 

@@ -140,7 +140,8 @@ test("nothing is left of a deleted conversation, its threads and files", () => {
   ] as const;
   for (const [question, answer] of others) seen.keep("ann", question, answer);
   const words = [new TextEncoder().encode("otter")];
-  for (const key of [file, older, face]) seen.keepPicture("ann", `${key}`, "text/plain", words);
+  for (const key of [file, `${file}.480.part`, older, face])
+    seen.keepPicture("ann", `${key}`, "text/plain", words);
 
   seen.dropConversation("ann", `${group}`);
   for (const [question, answer] of others) expect(seen.get("ann", question)).toBe(answer);

@@ -118,8 +118,11 @@ export class SeenAnswers {
       for (const [key] of answer.matchAll(FILE_KEYS)) named.add(key);
     const keys = this.#database.prepare("SELECT key FROM pictures WHERE account = ?").pluck();
     const drop = this.#database.prepare("DELETE FROM pictures WHERE account = ? AND key = ?");
-    for (const key of keys.all(account) as string[])
-      if (key.match(FILE_KEYS)?.[0] === key && !named.has(key)) drop.run(account, key);
+    for (const key of keys.all(account) as string[]) {
+      const [file] = key.match(FILE_KEYS) ?? [];
+      // A copy has the name of its file before its own.
+      if (file && key.startsWith(file) && !named.has(file)) drop.run(account, key);
+    }
   }
 
   /** The answer would be another one by now. */

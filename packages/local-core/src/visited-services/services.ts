@@ -16,9 +16,9 @@ import type { Changes } from "../changes.ts";
 import type { StagedFiles } from "../conversation/staged-files.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
-import { fileKeyIn } from "../files/file-store.ts";
+import { copyNameIn, fileKeyIn } from "../files/file-store.ts";
 import type { CopyUse } from "../files/local-copies.ts";
-import type { ForeignMedia } from "../files/media.ts";
+import { copyType, type ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
 import type { Comer, SignIn } from "../sign-in/sign-in.ts";
@@ -491,6 +491,19 @@ export class Services {
   }
 
   async fetchMedia(
+    account: ServiceAccount,
+    mediaPath: string,
+    range: string | null,
+  ): Promise<ForeignMedia | undefined> {
+    const { key } = account.row;
+    const name = copyNameIn(mediaPath);
+    const copy = name && this.#seen.file(key, name, range);
+    if (copy) return copy;
+    const media = await this.#fetchFile(account, mediaPath, range);
+    return media && name ? { ...media, copyPlace: { account: key, name } } : media;
+  }
+
+  async #fetchFile(
     { row, link }: ServiceAccount,
     mediaPath: string,
     range: string | null,
@@ -501,6 +514,11 @@ export class Services {
     if (before) return before;
     const media = await fetchMedia(row, mediaPath, range).catch(() => undefined);
     return media ? this.#seen.keepingFile(row.key, key, media) : seen();
+  }
+
+  keepCopy(account: string, name: string, bytes: Uint8Array): void {
+    if (this.#accounts.has(account))
+      this.#seen.keepPicture(account, name, copyType(bytes), [bytes]);
   }
 
   save({ row }: ServiceAccount, url: string, destination: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { PLACE_FIRST, PLACE_WIDTH, WHOLE_PICTURE } from "@orvane/protocol/bridge";
 import { APP_ORIGIN } from "@orvane/protocol/origins";
 import { type ComponentProps, useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
@@ -12,6 +13,9 @@ import { fittingPicture, isKnownToFit, smallerCopy } from "./smaller-copy.ts";
 const QUICK_MS = 150;
 /** Stands where a copy is on its way: a picture that was refused would look broken. */
 const NOTHING = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
+
+/** Pictures whose places were kept by empty ones, while their copies were made. */
+const placed = new Set<string>();
 
 /** True once something lasts longer than a moment: what comes at once never flashes. */
 export function useLateMark(active: boolean, subject: string): boolean {
@@ -66,7 +70,10 @@ function LoadedImage({
   /** Without an address until it is made. */
   const [copy, setCopy] = useState<{ readonly attempt: string; readonly address?: string }>();
   const current = copy?.attempt === attempt ? copy : undefined;
-  const shown = current ? current.address : isKnownToFit(url) ? url : undefined;
+  const isSized = /[?&]w=/.test(url);
+  const first = isSized && !placed.has(url) ? `${url}&${PLACE_FIRST}` : url;
+  const shown = current ? current.address : isKnownToFit(url) ? first : undefined;
+  const [place, setPlace] = useState<string>();
   useEffect(() => {
     if (isKnownToFit(url)) return;
     void fittingPicture(url).then((address) =>
@@ -78,11 +85,16 @@ function LoadedImage({
   return (
     <img
       {...image}
+      {...(isSized && { [WHOLE_PICTURE]: withMediaMode(src, "original") })}
       src={shown || NOTHING}
       alt={alt}
       draggable={false}
       onLoad={(event) => {
         if (!shown) return;
+        if (event.currentTarget.naturalWidth === PLACE_WIDTH) {
+          placed.add(url);
+          return setPlace(attempt);
+        }
         setOutcome({ attempt, loaded: true });
         onLoad?.(event);
       }}
@@ -98,7 +110,8 @@ function LoadedImage({
       className={mergeClassNames(
         className,
         settled?.loaded && behindClearParts,
-        shimmers && "min-h-24 min-w-36 animate-pulse bg-muted",
+        shimmers && "animate-pulse bg-muted",
+        shimmers && place !== attempt && "min-h-24 min-w-36",
       )}
     />
   );

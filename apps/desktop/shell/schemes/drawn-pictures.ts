@@ -1,0 +1,102 @@
+// Pictures that a page is about to draw. It gets none that is far larger than its place: the room
+// for drawings makes a copy, once, and the core keeps it.
+
+import { MAX_IMAGE_SIDE, type Size } from "@orvane/core/image/image-limits";
+import { copyType } from "@orvane/local-core/files/media";
+import { PLACE_FIRST, PLACE_WIDTH } from "@orvane/protocol/bridge";
+import { allBytes } from "../../platform/all-bytes.ts";
+import type { HostResponse } from "../../platform/host.ts";
+import type { MediaFetchResult } from "../core/core-host.ts";
+import type { DrawingRoom } from "./drawing-room.ts";
+import { withSize } from "./picture-size.ts";
+import { type HeaderList, headersOfMade, textResponse } from "./responses.ts";
+
+/** A page draws no more at once: photos of most cameras, whole. */
+const MOST_DRAWN = 2 ** 25;
+/** Somebody who asks for a picture at its full size waits for it. */
+const MOST_WHOLE = 2 ** 28;
+/** A page draws such a picture again for every frame. Of a larger one it gets the first. */
+const MOST_MOVING = 2 ** 21;
+/** Photos have less. What has more is shown as it is, or not at all. */
+const MOST_COPIED_BYTES = 2 ** 26;
+
+export const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
+
+/** The widest is for those who look closely: they get the picture itself. */
+const shownWidth = /[?&]w=(480|960)\b/;
+
+interface Copied {
+  readonly original: Uint8Array;
+  readonly copy: Uint8Array | undefined;
+}
+
+export class DrawnPictures {
+  /** By path and width: several windows may ask for the same at once. */
+  readonly #making = new Map<string, Promise<Copied>>();
+
+  readonly #drawings: Pick<DrawingRoom, "drawOnce">;
+
+  constructor(drawings: Pick<DrawingRoom, "drawOnce">) {
+    this.#drawings = drawings;
+  }
+
+  async respond(
+    headers: HeaderList,
+    media: MediaFetchResult,
+    { pathname, search }: URL,
+  ): Promise<HostResponse> {
+    const { size, isMoving, body } = await withSize(media.body);
+    const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
+    const width = Number(shownWidth.exec(search)?.[1] ?? MAX_IMAGE_SIDE);
+    const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_COPIED_BYTES;
+    const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
+    // A copy that saves less than half is none.
+    const mostShown = isMoving || !mayCopy ? mostWhole : Math.min(mostWhole, 2 * width ** 2);
+    if (pixels <= mostShown) return { status: 200, headers, body };
+    const refusal = textResponse(413, `The picture has too many dots: ${pixels}`);
+    if (!size || !mayCopy) {
+      await cancel(body);
+      return refusal;
+    }
+    const making = this.#copyOf(`${pathname} ${width}`, { ...media, body }, width);
+    if (media.keepCopy && search.includes(PLACE_FIRST))
+      return { status: 200, headers: headersOfMade("image/svg+xml", headers), body: placeOf(size) };
+    const { original, copy } = await making;
+    if (copy) return { status: 200, headers: headersOfMade(copyType(copy), headers), body: copy };
+    return pixels <= mostWhole ? { status: 200, headers, body: original } : refusal;
+  }
+
+  #copyOf(
+    name: string,
+    { body, keepCopy }: Pick<MediaFetchResult, "body" | "keepCopy">,
+    mostWidth: number,
+  ): Promise<Copied> {
+    const known = this.#making.get(name);
+    if (known) {
+      void cancel(body);
+      return known;
+    }
+    const making = this.#copy(body, mostWidth);
+    this.#making.set(name, making);
+    // Others find it here until the core has it.
+    making
+      .then(({ copy }) => copy && keepCopy?.(copy))
+      .catch((error) => console.warn("[Orvane Main] a smaller copy was not kept:", error))
+      .finally(() => this.#making.delete(name));
+    return making;
+  }
+
+  async #copy(body: MediaFetchResult["body"], mostWidth: number): Promise<Copied> {
+    const original = body instanceof Uint8Array ? body : await allBytes(body, MOST_COPIED_BYTES);
+    return { original, copy: (await this.#drawings.drawOnce({ original, mostWidth }))?.bytes };
+  }
+}
+
+async function cancel(body: MediaFetchResult["body"]): Promise<void> {
+  if (body instanceof ReadableStream) await body.cancel();
+}
+
+function placeOf({ width, height }: Size): Uint8Array {
+  const sides = `width="${PLACE_WIDTH}" height="${(PLACE_WIDTH * height) / width}"`;
+  return new TextEncoder().encode(`<svg xmlns="http://www.w3.org/2000/svg" ${sides}/>`);
+}
