@@ -57,6 +57,7 @@ test("A service is connected in the browser, and asked for until it is always al
 
   await say("use create_page title: Tea");
   await app.until(button("Always allow"));
+  await app.until(person.shows("covers the first thing done for a message"));
   await app.evaluate(`${button("Always allow")}.click()`);
   await app.until("document.body.innerText.includes('Always allowed. You can undo this')");
   await app.until(`document.body.innerText.includes('create_page: {"title":"Tea"}')`);

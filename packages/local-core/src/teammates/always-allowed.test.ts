@@ -265,6 +265,21 @@ describe("a job", () => {
   });
 });
 
+test("behind a broken answer in a group, another spelling is no other order", async () => {
+  convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+  for (const reach of ["account", "tool"]) {
+    await say("@Milo charge Ann", invoice("Ann"), { text: "Sent." });
+    await isAsked();
+    await decide("approve", reach);
+    await core.until(isIdle);
+  }
+  await say("@Milo charge Ben", invoice("Ben"), breakOff);
+  await core.until(() => sent().length === 3 && isIdle());
+  await say("@Milo please go on", invoice("Ben Berg"), { text: "Sent." });
+  await isAsked();
+  expect(sent()).toHaveLength(3);
+});
+
 test("a no in a group tells the others which tool, and nothing else", async () => {
   convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
   const wanted = using("send_invoice", { to: "Ben", account: "DE89 3704" });

@@ -12,7 +12,7 @@ import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body
 import type { Reply } from "./answers/reply.ts";
 import { type AskNeeds, askApproval, ownerOf } from "./approvals.ts";
 import { askerOf, keeperOf, personOf } from "./asker.ts";
-import { questionOf } from "./deeds.ts";
+import { askingFor } from "./deeds.ts";
 import { knownAnswer } from "./known-answer.ts";
 import { keepUses } from "./minds/tool-uses.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
@@ -80,17 +80,11 @@ function askWish(
   changes: Changes,
 ): MessageBlock[] {
   const { wish } = reply;
-  const { place, agent } = turn;
-  const { conversation, streamId } = place;
-  if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
-  const personId = personOf(place, reply);
-  const ownerId = ownerOf(core, wish, personId);
-  const asking = { conversation, agent, ownerId, question: questionOf(core.store, turn) };
+  if (!wish || (turn.place.conversation.kind === "group" && !canAskInGroup(wish))) return [];
+  const personId = personOf(turn.place, reply);
+  const asking = askingFor(core.store, turn, personId, ownerOf(core, wish, personId));
   const isAllowed = wish.kind === "connector" && knownAnswer(core, asking, wish) === true;
-  const { id, notice } = askApproval(core, asking, wish, isAllowed, changes, {
-    streamId,
-    personId,
-  });
+  const { id, notice } = askApproval(core, asking, wish, isAllowed, changes);
   if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(id));
   return [notice];
 }

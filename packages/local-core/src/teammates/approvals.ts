@@ -68,7 +68,6 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly turnId?: string | undefined;
   /** When the person was last sent to the browser. */
   readonly openedAt?: number;
-  readonly decidedAt?: number;
   /** Its person wrote something while it was open. Nobody waits for a yes or no. */
   readonly isAnswered?: boolean;
 }
@@ -91,7 +90,7 @@ export function askApproval(
   wish: Wish,
   isAllowed: boolean,
   changes: Changes,
-  askedFrom: Pick<Kept, "streamId" | "personId" | "runId" | "turnId">,
+  askedFrom: Pick<Kept, "runId" | "turnId"> = {},
 ): Asked {
   const { store } = core;
   const id = (wish.kind === "computer" && wish.elsewhere?.id) || randomUUID();
@@ -186,11 +185,14 @@ const hasLapsed = ({ kind, status }: ApprovalRow, { openedAt = 0 }: Kept): boole
   kind === "request" && status === "pending" && Date.now() - openedAt >= REQUEST_LIFETIME_MS;
 
 export function askingOf(store: Store, row: ApprovalRow): AskingFor {
+  const kept = JSON.parse(row.record) as Kept;
   return {
     conversation: conversationById(store, row.conversation_id),
     agent: agentById(store, row.agent_id),
     ownerId: row.account_id,
     question: row.question,
+    personId: kept.personId ?? row.account_id,
+    streamId: kept.streamId ?? row.conversation_id,
   };
 }
 
@@ -242,18 +244,6 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
         noteStatus(core.store, row, JSON.parse(row.record) as Kept, status, changes);
     }),
   );
-}
-
-/** What was allowed ahead gets its card only when it outlives the answer. */
-export function showOutliving(
-  core: CoreWith<AskNeeds>,
-  asking: AskingFor,
-  wish: Wish,
-  askedFrom: Parameters<typeof askApproval>[5],
-): Asked {
-  const shown = core.change((changes) => askApproval(core, asking, wish, true, changes, askedFrom));
-  outliveAnswer(core, shown.id);
-  return shown;
 }
 
 /** Its card offers to stop it from now on. */

@@ -49,13 +49,10 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
     fail("conflict", "computer_off", "Access to this computer is off");
   // The card may have changed under the hand of whoever says yes: they are asked anew.
   if (isApproved && hasChanged(found)) return noteStatus(call.store, row, kept, "pending", changes);
-  if (isApproved && remember !== null)
-    keepGrant(
-      call.store,
-      askingOf(call.store, row),
-      { wish: kept.wish, coversAll: "covers" in kept.shown && kept.shown.covers === "all" },
-      remember,
-    );
+  if (isApproved && remember !== null) {
+    const coversAll = "covers" in kept.shown && kept.shown.covers === "all";
+    keepGrant(call.store, askingOf(call.store, row), kept.wish, remember, coversAll);
+  }
   const answered = answer(call, found, isApproved, changes);
   // The same may be asked more than once: a no is for all who work on this question, and after a yes
   // the other cards tell of it.
@@ -114,7 +111,7 @@ function answer<Kind extends keyof ApprovalRecords>(
     changes.afterwards(() => void core.tools.carryOutLate(row.id));
   else if (isApproved || !isAskedAnew(core, row))
     endLate(core, row, kept, { status, answer: isApproved ? undefined : refused("no") }, changes);
-  return noteStatus(store, row, { ...kept, decidedAt: Date.now() }, status, changes);
+  return noteStatus(store, row, kept, status, changes);
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */

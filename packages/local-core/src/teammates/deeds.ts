@@ -59,14 +59,39 @@ const inEssence = (input: ToolWish["input"]): unknown =>
     ),
   );
 
+export const askingFor = (
+  store: Store,
+  task: Task,
+  personId: string,
+  ownerId = personId,
+): AskingFor => ({
+  conversation: task.place.conversation,
+  agent: task.agent,
+  ownerId,
+  question: questionOf(store, task),
+  personId,
+  streamId: task.place.streamId,
+});
+
+/** As queries name it. */
+const named = ({ conversation, agent, ...asking }: AskingFor) => ({
+  ...asking,
+  conversationId: conversation.id,
+  agentId: agent.id,
+});
+
+/** What this teammate did there for this person, who hasn't been told. */
+const UNTOLD = `told_at IS NULL AND conversation_id = @conversationId AND agent_id = @agentId
+  AND record ->> '$.personId' = @personId AND record ->> '$.streamId' = @streamId`;
+
 /**
- * How often it was done, or may have been, and its person hasn't been told, or has asked but once. `id`:
- * the one that asks doesn't count. A look changes nothing, and people have commands repeated, but for one
- * that was cut off.
+ * How often the very same was done, or may have been, for this question, or without a word about it since.
+ * `id`: the one that asks doesn't count. A look changes nothing, and people have commands repeated, but
+ * for one that was cut off.
  */
 export function doneBefore(
   store: Store,
-  { conversation, ownerId, question }: AskingFor,
+  asking: AskingFor,
   wish: Wish,
   id: string | null = null,
 ): DoneBefore | undefined {
@@ -79,14 +104,7 @@ export function doneBefore(
          OR conversation_id = @conversationId AND told_at IS NULL)
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
-    {
-      print: printOf(wish),
-      ownerId,
-      id,
-      question,
-      conversationId: conversation.id,
-      isOnce: Number(wish.kind !== "computer"),
-    },
+    { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
   );
 }
 
@@ -94,17 +112,14 @@ export function doneBefore(
  * Whether more than the words of its person may have led to it: whatever was read can ask for things, and
  * nobody writes to a job. After a no, "What was that?!" is no yes.
  */
-export function isFurther(
-  store: Store,
-  { agent, conversation, question }: AskingFor,
-  { accountId, tool, ...wish }: ToolWish,
-): boolean {
+export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): boolean {
+  const { agent, question } = asking;
   if (wish.isReading) return false;
   // Programs read by themselves. All that goes back to a message has its id.
   if (agent.program !== null || question === "" || question.includes(" ")) return true;
   return store.has(
     `SELECT 1 FROM approvals
-     WHERE (question = @question OR conversation_id = @sessionId AND told_at IS NULL)
+     WHERE (question = @question OR ${UNTOLD})
        AND (record ->> '$.wish.kind' = 'connector' AND status IN ('running', 'done', 'stopped')
          OR record ->> '$.wish.kind' = 'computer'
            AND status NOT IN ('pending', 'rejected', 'expired'))
@@ -118,22 +133,14 @@ export function isFurther(
            AND status IN ('running', 'done', 'failed', 'stopped')
            AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
            AND (later.print = @print OR d.print <> @print))`,
-    {
-      question,
-      conversationId: conversation.id,
-      // In a group, others ask for other things meanwhile.
-      sessionId: conversation.kind === "session" ? conversation.id : null,
-      accountId,
-      tool,
-      print: printOf({ accountId, tool, ...wish }),
-    },
+    { ...named(asking), accountId: wish.accountId, tool: wish.tool, print: printOf(wish) },
   );
 }
 
 /** One row for each wish, whether somebody is asked or not. */
 export function keepDeed(
   store: Store,
-  { conversation, agent, ownerId, question }: AskingFor,
+  { conversation, agent, ownerId, question, personId, streamId }: AskingFor,
   deed: Readonly<Record<"id" | "kind" | "status", string>>,
   record: { readonly wish: Wish },
 ): void {
@@ -143,7 +150,7 @@ export function keepDeed(
     account_id: ownerId,
     conversation_id: conversation.id,
     agent_id: agent.id,
-    record: JSON.stringify(record),
+    record: JSON.stringify({ personId, streamId, ...record }),
     created_at: Date.now(),
     print: printOf(record.wish),
   });
@@ -176,36 +183,26 @@ export function beginDeed(
 
 /** A model was told what a file holds, or a computer answered unasked, and that may ask for things. */
 export function noteRead(store: Store, task: Task): void {
-  const { place, agent } = task;
-  store.run(
-    `INSERT INTO approvals
-       (id, kind, account_id, conversation_id, agent_id, status, record, created_at, question)
-     SELECT @id, 'unasked', @personId, @conversationId, @agentId, 'done', @record, @now, @question
-     WHERE NOT EXISTS (
-       SELECT 1 FROM approvals WHERE question = @question AND record = @record AND told_at IS NULL)`,
-    {
-      id: randomUUID(),
-      personId: askerOf(store, task) ?? "",
-      conversationId: place.conversation.id,
-      agentId: agent.id,
-      record: '{"wish":{"kind":"computer","tool":"read"}}',
-      now: Date.now(),
-      question: questionOf(store, task),
-    },
-  );
+  const asking = askingFor(store, task, askerOf(store, task) ?? "");
+  const wish = { kind: "computer", tool: "read", summary: "", input: {} } as const;
+  keepDeed(store, asking, { id: randomUUID(), kind: "unasked", status: "done" }, { wish });
 }
 
 /**
  * All with the same print are told together: whoever knows of the last one knows of those before. What
  * still runs is news later on.
  */
-function tell(store: Store, which: string, named: Readonly<Record<string, string | number>>): void {
+function tell(
+  store: Store,
+  which: string,
+  asking: Readonly<Record<string, string | number>>,
+): void {
   const over = `conversation_id = @conversationId AND told_at IS NULL
     AND status NOT IN ('pending', 'running')`;
   store.run(
-    `UPDATE approvals SET told_at = @now WHERE ${over}
+    `UPDATE approvals SET told_at = unixepoch() * 1000 WHERE ${over}
        AND print IN (SELECT print FROM approvals WHERE ${over} AND ${which})`,
-    { now: Date.now(), ...named },
+    asking,
   );
 }
 
@@ -215,25 +212,18 @@ function tell(store: Store, which: string, named: Readonly<Record<string, string
  * may still say "go on", and mean the same.
  */
 export function noteTold({ store, turns }: CoreWith<{ turns: Turns }>, turn: Turn): void {
-  const { place, agent, reply } = turn;
   const atWork = turns
-    .in(place.conversation.id)
-    .filter((one) => one.agent.id === agent.id)
+    .in(turn.place.conversation.id)
+    .filter(({ agent }) => agent.id === turn.agent.id)
     .map((one) => questionOf(store, one));
   tell(
     store,
-    `agent_id = @agentId AND question NOT IN (SELECT value FROM json_each(@atWork))
-       AND iif(question = @question, status <> 'stopped', @isThought)
-       AND ifnull(record ->> '$.streamId', @streamId) = @streamId
-       AND ifnull(record ->> '$.personId', @personId) = @personId`,
+    `${UNTOLD} AND question NOT IN (SELECT value FROM json_each(@atWork))
+       AND iif(question = @question, status <> 'stopped', @isThought)`,
     {
-      conversationId: place.conversation.id,
-      agentId: agent.id,
+      ...named(askingFor(store, turn, askerOf(store, turn) ?? "")),
       atWork: JSON.stringify(atWork),
-      question: questionOf(store, turn),
-      isThought: Number(reply === null),
-      streamId: place.streamId,
-      personId: askerOf(store, turn) ?? "",
+      isThought: Number(turn.reply === null),
     },
   );
 }

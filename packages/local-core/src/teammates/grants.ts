@@ -27,6 +27,9 @@ export interface Asking {
 export interface AskingFor extends Asking {
   /** What it goes back to, as `questionOf` names it. */
   readonly question: string;
+  /** Whom the answer is for, and where it is given. */
+  readonly personId: string;
+  readonly streamId: string;
 }
 
 interface Grant {
@@ -37,8 +40,6 @@ interface Grant {
   readonly print: string | null;
   readonly agent_id: string | null;
   readonly conversation_id: string | null;
-  /** 1 for a tool that may be used whatever comes up, and not only first for words of its person. */
-  readonly covers_all: 0 | 1;
 }
 
 /** Whether the question has its answer already. `isFurther`: it takes a yes to whatever comes up. */
@@ -51,24 +52,27 @@ export function isAllowed(
   if (wish.kind === "computer") return holds(store, asking, computerGrant(asking));
   return (
     placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
-    holds(store, asking, connectorGrant(asking, wish.accountId, wish, isFurther))
+    holds(store, asking, connectorGrant(asking, wish.accountId, wish), isFurther)
   );
 }
 
-/** Keeps a yes for the next time. It can't reach further than its card said. */
+/**
+ * Keeps a yes for the next time. It can't reach further than the question offered. `coversAll`: that was a
+ * yes to whatever comes up.
+ */
 export function keepGrant(
   store: Store,
   asking: Asking,
-  { wish, coversAll }: { readonly wish: Wish; readonly coversAll: boolean },
+  wish: Wish,
   remember: string,
+  coversAll: boolean,
 ): void {
   const grant =
-    offeredGrant(store, asking, wish, remember, coversAll) ??
+    offeredGrant(store, asking, wish, remember) ??
     fail("validation", "invalid_argument", `This question can't be allowed for "${remember}"`);
-  if (holds(store, asking, grant)) return;
-  // One that covers more takes the place of the other.
-  store.run(`DELETE FROM grants WHERE ${SAME}`, namedIn(asking, grant));
-  addGrant(store, asking, grant);
+  if (!holds(store, asking, grant)) addGrant(store, asking, grant);
+  if (coversAll)
+    store.run(`UPDATE grants SET covers_all = 1 WHERE ${SAME}`, namedIn(asking, grant));
 }
 
 /** Whoever connects an account for a group or somebody else's teammate opens it to them. */
@@ -92,16 +96,13 @@ function offeredGrant(
   asking: Asking,
   wish: Wish,
   remember: string,
-  coversAll: boolean,
 ): Grant | undefined {
   if (wish.kind === "computer")
     return remember === "conversation" ? computerGrant(asking) : undefined;
   if (wish.kind !== "connector") return undefined;
   const isRestricted = placeOfAccount(store, asking, wish.accountId)?.allowed === false;
   if (remember !== (isRestricted ? "account" : "tool")) return undefined;
-  return isRestricted
-    ? connectorGrant(asking, wish.accountId)
-    : connectorGrant(asking, wish.accountId, wish, coversAll);
+  return connectorGrant(asking, wish.accountId, isRestricted ? undefined : wish);
 }
 
 const computerGrant = ({ conversation }: Asking): Grant => ({
@@ -111,7 +112,6 @@ const computerGrant = ({ conversation }: Asking): Grant => ({
   print: null,
   agent_id: null,
   conversation_id: conversation.id,
-  covers_all: 0,
 });
 
 /** A grant without a tool opens the account to a place. */
@@ -119,7 +119,6 @@ const connectorGrant = (
   asking: Asking,
   accountId: string,
   allowed?: Pick<ToolWish, "tool" | "print">,
-  coversAll = false,
 ): Grant => ({
   kind: "connector",
   subject: accountId,
@@ -130,7 +129,6 @@ const connectorGrant = (
       ? asking.agent.id
       : null,
   conversation_id: asking.conversation.kind === "group" ? asking.conversation.id : null,
-  covers_all: coversAll ? 1 : 0,
 });
 
 /** Whoever else had a say in what the agent is told, the latest at the end. */
@@ -186,7 +184,6 @@ export function placeOfAccount(
   };
 }
 
-/** The grant for the same, whatever it covers. */
 const SAME = `account_id = @ownerId AND workspace_id = @workspaceId AND kind = @kind
   AND subject = @subject AND tool IS @tool AND print IS @print AND agent_id IS @agent_id
   AND conversation_id IS @conversation_id`;
@@ -197,9 +194,9 @@ const namedIn = ({ conversation, ownerId }: Asking, grant: Grant) => ({
   workspaceId: conversation.workspace_id,
 });
 
-const holds = (store: Store, asking: Asking, grant: Grant): boolean =>
+const holds = (store: Store, asking: Asking, grant: Grant, isFurther = false): boolean =>
   store.has(
-    `SELECT 1 FROM grants WHERE ${SAME} AND covers_all >= @covers_all`,
+    `SELECT 1 FROM grants WHERE ${SAME} AND covers_all >= ${Number(isFurther)}`,
     namedIn(asking, grant),
   );
 

@@ -19,10 +19,9 @@ import {
   noteStatus,
   outliveAnswer,
   ownerOf,
-  showOutliving,
 } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
-import { beginDeed, noteRead, questionOf } from "./deeds.ts";
+import { askingFor, beginDeed, noteRead, questionOf } from "./deeds.ts";
 import type { AskingFor } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
 import type { SheetQuestion } from "./minds/mind.ts";
@@ -63,12 +62,7 @@ async function askFor(
   const runId = turn.note?.runId;
   if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
   const personId = askerOf(core.store, turn) ?? "";
-  const asking: AskingFor = {
-    conversation,
-    agent: turn.agent,
-    ownerId: ownerOf(core, wish, personId),
-    question: questionOf(core.store, turn),
-  };
+  const asking = askingFor(core.store, turn, personId, ownerOf(core, wish, personId));
   const isAllowed = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish, asking);
   if (isAllowed instanceof Approval) return isAllowed;
   // A program that asks about a step of its own can't be told why there is no answer.
@@ -197,7 +191,7 @@ function answerKnown(
   wish: AskedWish,
   asking: AskingFor,
 ): Approval | boolean {
-  const { note, place } = turn;
+  const { note } = turn;
   const overhears = note?.listening === "overhears";
   // Whoever only listens plans nothing, either.
   if (overhears && wish.kind === "job") return new Approval(false);
@@ -217,16 +211,16 @@ function answerKnown(
     (outcome) => end(outcome),
     (stop) => {
       end();
-      const { streamId } = place;
-      const personId = askerOf(core.store, turn) ?? "";
-      const card = showOutliving(core, asking, wish, { streamId, personId });
+      // What was allowed ahead gets its card only now.
+      const card = core.change((changes) => askApproval(core, asking, wish, true, changes));
+      outliveAnswer(core, card.id);
       core.questions.outliving.set(card.id, stop);
       end = (outcome = "done") => {
         core.questions.outliving.delete(card.id);
         endApproval(core, card.id, outcome);
       };
       // Groups show their cards apart from the messages.
-      return place.conversation.kind === "group" ? undefined : card.notice;
+      return asking.conversation.kind === "group" ? undefined : card.notice;
     },
   );
 }
@@ -264,16 +258,11 @@ function leaveQuestion(
   isAllowed: boolean,
   changes: Changes,
 ): Asked {
-  const { conversation, streamId } = turn.place;
-  const asked = askApproval(core, asking, wish, isAllowed, changes, {
-    streamId,
-    personId: askerOf(core.store, turn) ?? "",
-    runId: turn.note?.runId,
-    turnId: turn.id,
-  });
+  const { conversation, agent, ownerId, streamId } = asking;
+  const askedFrom = { runId: turn.note?.runId, turnId: turn.id };
+  const asked = askApproval(core, asking, wish, isAllowed, changes, askedFrom);
   endEqualCard(core, asked.id, changes);
   if (conversation.kind === "group") {
-    const { agent, ownerId } = asking;
     turn.askedId = ownerId;
     if (!isAllowed) tellAsked(core, conversation, ownerId, agent.callsign, changes);
     return asked;

@@ -18,7 +18,7 @@ import type { Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { type BeyondNeeds, goBeyond } from "../beyond.ts";
-import { questionOf } from "../deeds.ts";
+import { askingFor } from "../deeds.ts";
 import { needsYes } from "../known-answer.ts";
 import { personLocale, stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
@@ -336,10 +336,7 @@ export class ModelTools {
 
   async #beyond(wish: BeyondWish, told: Told): Promise<Told> {
     const { store } = this.#core;
-    const { agent, place } = this.#task;
-    const ownerId = keeperOf(store, this.#task);
-    const question = questionOf(store, this.#task);
-    const asking = { agent, conversation: place.conversation, ownerId, question };
+    const asking = askingFor(store, this.#task, keeperOf(store, this.#task));
     if (askerOf(store, this.#task) === undefined && needsYes(store, wish, asking))
       throw new Error("Nobody is there who could allow it");
     const { files = [] } = this.made.reply;
