@@ -239,31 +239,41 @@ test.each<[string, KeysDesktop, answer: unknown, keys: string | undefined, asked
     name: "org.freedesktop.host.portal.Registry",
     methods: { Register: { in: { id: "s", options: "a{sv}" }, handler: () => undefined } },
   });
+  const META_F5 = 0x11000034;
+  /** By their owners. The first is what Plasma 5 called the application. */
+  const taken = new Map([
+    ["Orvane", [chord, "Ctrl+Alt+J"]],
+    ["app.orvane", [chord, "Ctrl+Alt+Space"]],
+  ]);
   const kde = defineInterface({
     name: "org.kde.KGlobalAccel",
     methods: {
       doRegister: { in: { shortcut: "as" }, handler: () => undefined },
+      shortcutKeys: {
+        in: { shortcut: "as" },
+        out: { keys: "a(ai)" },
+        handler: ({ shortcut: [owner, id] }) =>
+          taken.get(owner)?.includes(id) ? [[[META_F5, 0, 0, 0]]] : [],
+      },
       setShortcutKeys: {
         in: { shortcut: "as", keys: "a(ai)", flags: "u" },
         out: { keys: "a(ai)" },
-        handler({ shortcut, keys }) {
-          told.push(...shortcut, keys[0][0][0]);
+        handler({ shortcut, keys, flags }) {
+          told.push([...shortcut, keys[0][0][0], flags, taken.get("Orvane")?.length]);
           return keys;
         },
       },
       allActionsForComponent: {
         in: { component: "as" },
         out: { all: "aas" },
-        handler: () => [
-          ["app.orvane", chord],
-          ["app.orvane", "Ctrl+Alt+Space"],
-        ],
+        handler: ({ component: [owner] }) => (taken.get(owner) ?? []).map((id) => [owner, id]),
       },
       unregister: {
         in: { component: "s", shortcut: "s" },
         out: { done: "b" },
-        handler({ shortcut }) {
-          told.push(shortcut);
+        handler({ component, shortcut }) {
+          const left = taken.get(component)?.filter((id) => id !== shortcut);
+          taken.set(component, left ?? []);
           return true;
         },
       },
@@ -294,9 +304,13 @@ test.each<[string, KeysDesktop, answer: unknown, keys: string | undefined, asked
   if (asked.includes("BindShortcuts"))
     expect(told).toEqual([chord, "Orvane: Show Quick Ask", "CTRL+SHIFT+space"]);
   if (isKde6) {
+    const shortcut = ["app.orvane", chord, "Orvane", "Show Quick Ask"];
     const CTRL_SHIFT_SPACE = 0x6000020;
-    const shortcut = ["app.orvane", chord, "Orvane", "Show Quick Ask", CTRL_SHIFT_SPACE];
-    expect(told.slice(0, 6)).toEqual([...shortcut, "Ctrl+Alt+Space"]);
+    expect(told).toEqual([
+      [...shortcut, META_F5, 6, 0],
+      [...shortcut, CTRL_SHIFT_SPACE, 0, 0],
+    ]);
+    expect([...taken.values()]).toEqual([[], [chord]]);
   }
   if (answer === true) {
     service.emit.Activated?.(session, "another", 0, []);

@@ -5,6 +5,8 @@ import { parseAccelerator } from "../accelerators.ts";
 import type { MessageBus } from "./message-bus.ts";
 
 const NO_AUTO_START = 2;
+/** In place of what the service has kept for a shortcut. */
+const AS_TOLD = 2 | 4;
 
 const service = {
   destination: "org.kde.kglobalaccel",
@@ -24,9 +26,14 @@ const numbers = new Map<string, number>([
   ...Array.from({ length: 12 }, (_, at) => [`F${at + 1}`, 0x1000030 + at] as const),
 ]);
 
+/** Up to four chords, pressed one after the other. */
+type Keys = readonly [chords: readonly number[]];
+
 export interface KdeShortcut {
   /** The application's desktop entry, and its name. */
   readonly owner: readonly [id: string, name: string];
+  /** The name by which Plasma 5 knew the owner. What it gave stays taken in Plasma 6. */
+  readonly formerOwner: string;
   readonly accelerator: string;
   readonly purpose: string;
 }
@@ -34,7 +41,7 @@ export interface KdeShortcut {
 /** Keeps the keys that the person chose for it earlier. False on other desktops. */
 export async function tellKde(
   bus: MessageBus,
-  { owner: [id, name], accelerator, purpose }: KdeShortcut,
+  { owner: [id, name], formerOwner, accelerator, purpose }: KdeShortcut,
 ): Promise<boolean> {
   const call = (member: string, signature: string, body: readonly unknown[]) =>
     bus.call({ ...service, member, signature, body });
@@ -44,11 +51,18 @@ export async function tellKde(
   } catch {
     return false;
   }
-  await call("setShortcutKeys", "asa(ai)u", [shortcut, [[[keyNumber(accelerator), 0, 0, 0]]], 0]);
+  const forget = async (owner: string, kept?: string) => {
+    const all = (await call("allActionsForComponent", "as", [[owner, "", "", ""]])) as string[][];
+    for (const [, earlier] of all)
+      if (earlier !== kept) await call("unregister", "ss", [owner, earlier]);
+  };
+  const former = (await call("shortcutKeys", "as", [[formerOwner, accelerator, "", ""]])) as Keys[];
+  const isMoving = former.some(([[key]]) => key !== 0);
+  await forget(formerOwner);
+  const keys = isMoving ? former : [[[keyNumber(accelerator), 0, 0, 0]]];
+  await call("setShortcutKeys", "asa(ai)u", [shortcut, keys, isMoving ? AS_TOLD : 0]);
   // The portal would listen for our earlier chords, too, and nobody else would hear them.
-  const all = (await call("allActionsForComponent", "as", [[id, "", "", ""]])) as string[][];
-  for (const [, earlier] of all)
-    if (earlier !== accelerator) await call("unregister", "ss", [id, earlier]);
+  await forget(id, accelerator);
   return true;
 }
 

@@ -41,6 +41,7 @@ export class PortalKeys implements GlobalKeys {
   ): Promise<boolean | "declined"> {
     this.#listen();
     const name = this.#applicationName();
+    const sessionName = name.replace(/\W/g, "_");
     const wanted: Options = [
       // GNOME doesn't say who asks.
       ["description", ["s", `${name}: ${purpose}`]],
@@ -51,7 +52,8 @@ export class PortalKeys implements GlobalKeys {
     let answer: boolean | "declined" = false;
     try {
       const id = await this.#portal.join();
-      const forKde = { owner: [id ?? "", name], accelerator, purpose } as const;
+      const owner = [id ?? "", name] as const;
+      const forKde = { owner, formerOwner: sessionName, accelerator, purpose };
       const isKnown = id !== undefined && (await tellKde(this.#bus, forKde));
       const created = await this.#portal.ask({
         service,
@@ -60,7 +62,7 @@ export class PortalKeys implements GlobalKeys {
         body: (options) => [
           [
             ...options,
-            ["session_handle_token", ["s", name.replace(/\W/g, "_")]],
+            ["session_handle_token", ["s", sessionName]],
             // KDE 5 wants to hear of them here: to bind them opens its settings, and nothing else.
             ["shortcuts", ["a(sa{sv})", shortcuts]],
           ],
