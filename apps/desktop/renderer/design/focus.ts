@@ -154,6 +154,18 @@ export function focusWhatShows(since = performance.now()): void {
 }
 
 /**
+ * For buttons that go away when they are pressed. The message box gets the focus while they are
+ * there: a screen reader whose place is gone looks for another one by itself, and takes the next
+ * letters for commands.
+ */
+export const leavesWhenPressed = { "data-leaves": "" };
+
+function leaveFirst({ target }: MouseEvent): void {
+  const button = target instanceof Element ? target.closest("[data-leaves]") : null;
+  if (button && !isCovered()) composerOf(button)?.focus({ preventScroll: true });
+}
+
+/**
  * Leaves nobody without the focus. The browser drops it when what had it goes away or
  * is disabled, and tells so by a blur that leads nowhere.
  */
@@ -179,5 +191,9 @@ export function keepFocus(): () => void {
     requestAnimationFrame(() => requestAnimationFrame(() => replace(target, composer)));
   };
   document.addEventListener("focusout", onFocusOut);
-  return () => document.removeEventListener("focusout", onFocusOut);
+  document.addEventListener("click", leaveFirst, true);
+  return () => {
+    document.removeEventListener("focusout", onFocusOut);
+    document.removeEventListener("click", leaveFirst, true);
+  };
 }

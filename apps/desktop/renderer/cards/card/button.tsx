@@ -9,6 +9,7 @@ import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { Check, SendHorizontal } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { type NodeProps, uiTemplateText, useThreadsText } from "../node-env.ts";
 
 const SENT_SHOWN_MS = 1500;
@@ -86,6 +87,7 @@ function SendButton({ node, env }: NodeProps<"button">) {
   };
   return (
     <Button
+      {...leavesWhenPressed}
       dir="auto"
       className={ownSize}
       variant={variantOf(node)}

@@ -95,15 +95,17 @@ test("A file that can't be had holds the message up by name, and keys take it ou
   }
   await back();
   await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
-  // What is around the box has the focus first: only then do screen readers let letters through.
-  const steps: (string | null)[] = [];
-  const note = ({ target }: FocusEvent) => steps.push((target as HTMLElement).ariaLabel);
+  // The box has the focus before the button goes: only then do screen readers let letters through.
+  const steps: string[] = [];
+  const button = page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement;
+  const note = ({ target }: FocusEvent) =>
+    steps.push(`${(target as HTMLElement).ariaLabel} ${button.isConnected}`);
   addEventListener("focusin", note);
   onTestFinished(() => removeEventListener("focusin", note));
-  (page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement).focus();
-  await userEvent.keyboard("{Enter}");
-  await expect.element(composer()).toHaveFocus();
-  expect(steps).toEqual(["Remove quote", "Fern", composer().element().ariaLabel]);
+  button.focus();
+  await userEvent.keyboard("{Enter}so");
+  await expect.element(composer()).toHaveValue("Lookso");
+  expect(steps).toEqual(["Remove quote true", `${composer().element().ariaLabel} true`]);
 });
 
 test("A refused message keeps its text and says why", async () => {

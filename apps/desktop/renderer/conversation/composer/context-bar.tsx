@@ -4,6 +4,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { Reply, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { SaidLine } from "../../design/said-line.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteItem } from "./quotes.ts";
@@ -57,6 +58,7 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
               {senderName ? <SaidLine name={`${senderName}:`}>{line}</SaidLine> : line}
             </JumpText>
             <button
+              {...leavesWhenPressed}
               type="button"
               aria-label={t("desktop.composer.remove_quote")}
               aria-description={line}
@@ -110,6 +112,7 @@ export function ReplyHeader({ replyTo, onCancel, onJumpToMessage }: ReplyHeaderP
         </SaidLine>
       </JumpText>
       <button
+        {...leavesWhenPressed}
         type="button"
         aria-label={t("desktop.composer.cancel_reply")}
         onClick={onCancel}

@@ -8,6 +8,7 @@ import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { canBeDrawn, fileTypeInfo } from "../../design/files/kinds.ts";
 import { withRetry } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
@@ -166,6 +167,7 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
       <span className="absolute -top-1.5 -right-1.5 flex gap-1">
         {status === "failed" && (
           <button
+            {...leavesWhenPressed}
             type="button"
             aria-label={t("settings.threads.attachment_retry")}
             aria-description={name}
@@ -176,6 +178,7 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
           </button>
         )}
         <button
+          {...leavesWhenPressed}
           type="button"
           aria-label={t("settings.threads.attachment_remove")}
           aria-description={name}

@@ -1,6 +1,7 @@
 import { CircleAlert, X } from "lucide-react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type SpeechProblem, speechProblemText } from "./problems.ts";
 
@@ -26,11 +27,12 @@ export function VoiceProblemNotice({ problem, onTryAgain, onDismiss }: VoiceProb
         </Button>
       )}
       {onTryAgain && (
-        <Button size="sm" variant="outline" onClick={onTryAgain}>
+        <Button {...leavesWhenPressed} size="sm" variant="outline" onClick={onTryAgain}>
           {t("desktop.voice.try_again")}
         </Button>
       )}
       <Button
+        {...leavesWhenPressed}
         size="icon-sm"
         variant="ghost"
         aria-label={t("settings.threads.speech_cancel")}
