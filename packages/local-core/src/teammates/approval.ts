@@ -22,8 +22,6 @@ const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered in time",
   gone: "What it was about isn't there any more",
   left: "The person has not answered, and wrote something else, which you are told next. Their card stays: say in one sentence that it waits there, and don't ask again",
-  unasked:
-    "The person has written something else, which you are told next. Try this again then, if it is still wanted",
   held: "The person has written something else, which you are told next. Do this as soon as you have read it, unless they want it no longer",
   tired:
     "The person has refused several other things, and isn't asked any more for now. Tell them what you would still do: once they write again, you can ask",

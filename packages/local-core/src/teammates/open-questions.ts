@@ -12,10 +12,10 @@ export const QUESTION_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
 /**
  * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has
  * ended, or waits no longer, and "gone" when the account or computer that it was about is. Nobody is
- * asked while there are words of theirs to be heard first ("unasked"), nor after many refusals ("tired").
- * What they are asked about, or allowed ahead, is "held" until those words are heard.
+ * asked, and nothing done that they allowed ahead, while there are words of theirs to be heard first
+ * ("held"), nor are they asked after many refusals ("tired").
  */
-export type Verdict = "yes" | "no" | "late" | "left" | "gone" | "unasked" | "held" | "tired";
+export type Verdict = "yes" | "no" | "late" | "left" | "gone" | "held" | "tired";
 
 interface Waiting {
   readonly askedAt: number;

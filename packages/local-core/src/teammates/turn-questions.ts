@@ -67,10 +67,7 @@ async function askFor(
   if (isAllowed instanceof Approval) return isAllowed;
   // A program that asks about a step of its own can't be told why there is no answer.
   const isOwnStep = wish.kind === "computer" && turn.agent.program !== null;
-  const isOvertaken = hasUnheardWords(core, turn);
-  // One card is enough for them to go on by: a yes to it has the rest done, too.
-  if (isOvertaken && !isOwnStep && openCards(core.store, turn).length > 0)
-    return new Approval("unasked");
+  const isOvertaken = isOwnStep && hasUnheardWords(core, turn);
   const { id } = core.change((changes) =>
     leaveQuestion(core, turn, question, asking, isAllowed, changes),
   );
@@ -147,9 +144,9 @@ export const hasUnheardWords = (
  * taken back.
  */
 function waitsForWords({ agent, note }: Turn, wish: AskedWish, isAllowed: boolean): boolean {
-  if (note !== null && !note.isAgain) return false;
   if (wish.kind === "computer" && agent.program !== null) return false;
   if (!isAllowed) return true;
+  if (note !== null && !note.isAgain) return false;
   if (wish.kind === "computer") return !readingTools.includes(wish.tool);
   return wish.kind === "connector" && !wish.isReading;
 }
