@@ -167,10 +167,12 @@ interface HeaderRows {
 }
 interface KnownHeaders {
   readonly freshHeightPt: number;
+  /** The first row that is no heading. */
+  readonly end: number;
   readonly headers: HeaderRows | undefined;
 }
 
-/** Every try of a page asks for them again. */
+/** Every row of a page asks for them again. */
 const knownHeaders = new WeakMap<AcquiredTable, KnownHeaders>();
 
 function repeatedHeaders(
@@ -178,13 +180,14 @@ function repeatedHeaders(
   { rowIndex }: TableCursor,
   { freshHeightPt }: FlowRoom,
 ): HeaderRows | undefined {
-  const end = table.table.rows.findIndex(({ isHeader }) => !isHeader);
-  if (end < 1 || rowIndex < end) return undefined;
-  const known = knownHeaders.get(table);
-  if (known?.freshHeightPt === freshHeightPt) return known.headers;
-  const headers = layoutHeaders(table, end, freshHeightPt);
-  knownHeaders.set(table, { freshHeightPt, headers });
-  return headers;
+  let known = knownHeaders.get(table);
+  if (known?.freshHeightPt !== freshHeightPt) {
+    const end = table.table.rows.findIndex(({ isHeader }) => !isHeader);
+    const headers = end < 1 ? undefined : layoutHeaders(table, end, freshHeightPt);
+    known = { freshHeightPt, end, headers };
+    knownHeaders.set(table, known);
+  }
+  return rowIndex < known.end ? undefined : known.headers;
 }
 
 /** Only rows at the very top count as headings, and only if a page holds them. */
