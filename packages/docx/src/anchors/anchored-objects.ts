@@ -3,12 +3,10 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import { fits } from "../flow/fit-lines.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../paragraph/paragraph-line-layout.ts";
-import { greatest } from "../text/extremes.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
@@ -109,28 +107,21 @@ function hostsIn(
   isTurned: boolean,
 ): ReadonlyMap<string, AnchorHost> {
   const hosts = new Map<string, AnchorHost>();
-  for (const [lineIndex, line] of lines.entries())
+  for (const [lineIndex, line] of lines.entries()) {
+    let letterXPt: number | undefined;
     for (const item of objectsOn(line)) {
+      if (item.kind === "text") letterXPt = item.bounds.xPt + (item.clusters.at(-1)?.offsetPt ?? 0);
       const roomOf = item.kind === "drawing" && ownerOfRoom(runs, item.sourceRunIndex);
       // Wherever its room stands, there the group is.
       if (roomOf) hosts.set(roomOf, { lineIndex, line: item.bounds, character: item.bounds });
       const id = item.kind === "anchor-host" ? item.anchorOccurrenceId : undefined;
       if (id === undefined || hosts.has(id)) continue;
-      const character = isTurned ? letterBefore(line, item.bounds) : item.bounds;
-      hosts.set(id, { lineIndex, line: line.bounds, character });
+      // Among lines that run down or up, an object hangs on the letter before it.
+      const xPt = isTurned ? (letterXPt ?? line.bounds.xPt) : item.bounds.xPt;
+      hosts.set(id, { lineIndex, line: line.bounds, character: { ...item.bounds, xPt } });
     }
+  }
   return hosts;
-}
-
-/** Among lines that run down or up, an object hangs on the letter before it. */
-function letterBefore({ placements, bounds: line }: RetainedLine, place: RectPt): RectPt {
-  const starts = placements.flatMap((item) => {
-    if (item.kind !== "text") return [];
-    const ends = item.clusters.map(({ offsetPt, advancePt }) => offsetPt + advancePt);
-    const last = ends.findLastIndex((endPt) => fits(item.bounds.xPt + endPt, place.xPt));
-    return last < 0 ? [] : item.bounds.xPt + item.clusters[last]!.offsetPt;
-  });
-  return { ...place, xPt: greatest([line.xPt, ...starts]) };
 }
 
 /** The group in the text whose room this run takes. */
