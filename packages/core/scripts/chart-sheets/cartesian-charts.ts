@@ -5,13 +5,8 @@ import type { ChartSeries } from "../../src/chart/series-model.ts";
 import { chart } from "./chart-defaults.ts";
 
 const axes = {
-  valAxisMajorGridlines: true,
-  valAxisFormatCode: "General",
-  valAxisFontSizeHpt: 900,
-  valAxisFontColor: "595959",
-  catAxisFontSizeHpt: 900,
-  catAxisFontColor: "595959",
-  catAxisLineColor: "D9D9D9",
+  valAxis: { majorGridlines: true, formatCode: "General", fontSizeHpt: 900, fontColor: "595959" },
+  catAxis: { fontSizeHpt: 900, fontColor: "595959", lineColor: "D9D9D9" },
   varyColors: false,
 } as const satisfies Partial<ChartModel>;
 
@@ -76,14 +71,14 @@ export const cartesianCharts: readonly ChartModel[] = [
   chart("Areas", {
     ...axes,
     chartType: "area",
-    valAxisCrossBetween: "midCat",
+    valAxis: { ...axes.valAxis, crossBetween: "midCat" },
     series: [...areas].reverse(),
     plotGroups: [group("area", 0, 3, { grouping: "standard" })],
   }),
   chart("Stacked areas", {
     ...axes,
     chartType: "stackedArea",
-    valAxisCrossBetween: "midCat",
+    valAxis: { ...axes.valAxis, crossBetween: "midCat" },
     series: areas,
     plotGroups: [group("area", 0, 3, { grouping: "stacked" })],
   }),
@@ -91,8 +86,8 @@ export const cartesianCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "clusteredColumn",
     categories: months.map((month) => month.slice(0, 3)),
-    valAxisTitle: "Rain in mm",
-    catAxisTitle: "Month",
+    valAxis: { ...axes.valAxis, title: "Rain in mm" },
+    catAxis: { ...axes.catAxis, title: "Month" },
     series: [
       { name: "Rain", values: [78, 60, 55, 48, 62, 70, 81, 79, 64, 66, 80, 84] },
       {
@@ -114,15 +109,21 @@ export const cartesianCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "clusteredColumn",
     series: [north, { ...south, ...line, useSecondaryAxis: true }],
-    catAxisTitle: "Quarters of the year before last, as the branches reported them to head office",
-    valAxisTitle: "Sales in millions of euros before tax, returns and discounts",
+    catAxis: {
+      ...axes.catAxis,
+      title: "Quarters of the year before last, as the branches reported them to head office",
+    },
+    valAxis: {
+      ...axes.valAxis,
+      title: "Sales in millions of euros before tax, returns and discounts",
+    },
     secondaryValAxis: { title: "Share of all visitors who came back", titleRotation: 0 },
     plotGroups: [group("bar", 0, 1), group("line", 1, 1, { valueAxis: "secondary" })],
   }),
   chart("Below zero, with labels", {
     ...axes,
     chartType: "clusteredColumn",
-    catAxisTickLabelPos: "low",
+    catAxis: { ...axes.catAxis, tickLabelPos: "low" },
     series: [
       { name: "Profit", values: [12.5, -4.2, -11.8, 7.1], seriesDataLabels: { showVal: true } },
     ],
@@ -132,16 +133,19 @@ export const cartesianCharts: readonly ChartModel[] = [
     chartType: "clusteredColumn",
     categories: months.map((month, index) => `${month} ${2019 + (index % 3)}`),
     series: [{ name: "Visitors", values: months.map((_, index) => 900 + ((index * 377) % 700)) }],
-    valAxisFormatCode: "#,##0",
+    valAxis: { ...axes.valAxis, formatCode: "#,##0" },
   }),
   chart("A date axis", {
     ...axes,
     chartType: "line",
     categories: Array.from({ length: 300 }, (_, day) => String(45_000 + day)),
     categoriesNumeric: true,
-    catAxisDate: { baseTimeUnit: "days" },
-    catAxisFormatCode: "mmm yy",
-    catAxisMajorTickMark: "out",
+    catAxis: {
+      ...axes.catAxis,
+      dateAxis: { baseTimeUnit: "days" },
+      formatCode: "mmm yy",
+      majorTickMark: "out",
+    },
     series: [
       {
         ...line,
@@ -159,17 +163,14 @@ export const cartesianCharts: readonly ChartModel[] = [
   chart("A logarithmic axis", {
     ...axes,
     chartType: "clusteredColumn",
-    valAxisLogBase: 10,
-    valAxisMinorGridlines: true,
+    valAxis: { ...axes.valAxis, logBase: 10, minorGridlines: true, formatCode: "#,##0" },
     series: [{ name: "Cases", values: [3, 40, 900, 12_000] }],
-    valAxisFormatCode: "#,##0",
   }),
   chart("Scatter with a trend", {
     ...axes,
     chartType: "scatter",
-    catAxisMajorGridlines: true,
-    catAxisTitle: "Age",
-    valAxisTitle: "Height",
+    catAxis: { ...axes.catAxis, majorGridlines: true, title: "Age" },
+    valAxis: { ...axes.valAxis, title: "Height" },
     series: [
       {
         name: "Trees",

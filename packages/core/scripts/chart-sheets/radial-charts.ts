@@ -104,7 +104,7 @@ export const radialCharts: readonly ChartModel[] = [
   chart("Radar with markers", {
     chartType: "radar",
     radarStyle: "marker",
-    valAxisMajorGridlines: true,
+    valAxis: { majorGridlines: true },
     categories: ["Speed", "Comfort", "Range", "Price", "Safety", "Looks"],
     series: [
       { name: "This year", values: [32, 28, 21, 15, 28, 30] },
@@ -115,9 +115,8 @@ export const radialCharts: readonly ChartModel[] = [
     chartType: "radar",
     radarStyle: "filled",
     legendPos: "l",
-    valAxisMajorGridlines: true,
-    valAxisFormatCode: '0.0,"k"',
-    catAxisMajorGridlines: true,
+    valAxis: { majorGridlines: true, formatCode: '0.0,"k"' },
+    catAxis: { majorGridlines: true },
     series: [
       {
         name: "North",

@@ -5,10 +5,8 @@ import type { ChartSeries } from "../../src/chart/series-model.ts";
 import { chart } from "./chart-defaults.ts";
 
 const axes = {
-  valAxisMajorGridlines: true,
-  valAxisFormatCode: "General",
-  valAxisFontSizeHpt: 900,
-  catAxisFontSizeHpt: 900,
+  valAxis: { majorGridlines: true, formatCode: "General", fontSizeHpt: 900 },
+  catAxis: { fontSizeHpt: 900 },
   varyColors: false,
 } as const satisfies Partial<ChartModel>;
 
@@ -49,7 +47,7 @@ export const solidCharts: readonly ChartModel[] = [
     view3D: slanted,
     series: regions,
     plotGroups: group("bar", "clustered"),
-    valAxisTitle: "Sales",
+    valAxis: { ...axes.valAxis, title: "Sales" },
   }),
   chart("Solid columns, stacked, with labels", {
     ...axes,
@@ -118,7 +116,7 @@ export const solidCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "area",
     view3D: turned,
-    valAxisCrossBetween: "midCat",
+    valAxis: { ...axes.valAxis, crossBetween: "midCat" },
     series: as("area").reverse(),
     plotGroups: group("area", "standard"),
   }),
@@ -126,7 +124,7 @@ export const solidCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "stackedArea",
     view3D: slanted,
-    valAxisCrossBetween: "midCat",
+    valAxis: { ...axes.valAxis, crossBetween: "midCat" },
     series: as("area"),
     plotGroups: group("area", "stacked"),
   }),

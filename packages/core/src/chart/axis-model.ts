@@ -1,5 +1,4 @@
-// The axes of a chart. Those of the second pair are such records; the chart spreads those of the
-// first pair over members of its own, as `primary-axes.ts` says.
+// The axes of a chart: a first pair, and a second one that some series go by.
 
 import type { VerticalMode } from "../drawingml/drawing-records.ts";
 import type { BoxStyle, ChartLine, ManualLayout, RichRun } from "./look-model.ts";
@@ -30,6 +29,13 @@ export type TickLabelPos = "nextTo" | "high" | "low" | "none";
 
 /** What all axes have. */
 export interface AxisCommon {
+  /**
+   * Where it stands on the other axis: at a value, a date or the number of a category, or else at
+   * an end. By themselves, categories stand at zero, and values at the start, or in scatter
+   * charts at zero, too.
+   */
+  readonly crossesAt?: number;
+  readonly crosses?: "min" | "max";
   readonly hidden?: boolean;
   readonly lineHidden?: boolean;
   readonly lineColor?: string;
@@ -77,12 +83,14 @@ export interface AxisScale {
   readonly logBase?: number;
 }
 
-export interface ValueAxis extends AxisCommon, AxisScale {}
+export interface ValueAxis extends AxisCommon, AxisScale {
+  /** It stands beside the first category, or in its middle. */
+  readonly crossBetween?: "between" | "midCat";
+}
 
 export interface CategoryAxis extends AxisCommon {
-  /** The value of the second value axis at which this axis stands. It wins over `crosses`. */
-  readonly crossesAt?: number;
-  readonly crosses?: "min" | "max";
+  /** Grouped categories show their innermost names alone. */
+  readonly noMultiLevelLabels?: boolean;
   /** The distance of the names from the axis, in per cent of the usual one. */
   readonly labelOffsetPercent?: number;
   /** There is one name for so many categories. `tickMarkSkip` tells the same of the tick marks. */

@@ -1,7 +1,5 @@
-// One chart as the parsers deliver it, flat: the prefixes `catAxis`, `valAxis` and
-// `title` name what a member belongs to. An absent member is one that the document
-// does not set. Members ending in `Emu` are EMU, in `Hpt` hundredths of a point;
-// percent axes count 1 as 100 %.
+// One chart as the parsers deliver it. An absent member is one that the document does not set.
+// Members ending in `Emu` are EMU, in `Hpt` hundredths of a point; percent axes count 1 as 100 %.
 //
 // Lists that run along the points may be shorter than the categories: what is missing is blank.
 
@@ -19,7 +17,6 @@ import type {
   ShapeStyle,
   TextStyle,
 } from "./look-model.ts";
-import type { CatAxisFields, ValAxisFields } from "./primary-axes.ts";
 import type { ChartSeries } from "./series-model.ts";
 
 /**
@@ -56,7 +53,7 @@ export type ChartType =
   | "treemap"
   | "regionMap";
 
-export interface ChartModel extends ValAxisFields, CatAxisFields {
+export interface ChartModel {
   readonly chartType: ChartType;
   /**
    * The language in which numbers and dates are written. Readers of files leave it out:
@@ -209,6 +206,9 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly dataPointLine?: ShapeStyle;
   };
   readonly chartTextBoxes?: readonly ChartTextBox[];
+  /** The first pair of axes. Files without axes say nothing about them. */
+  readonly valAxis?: ValueAxis;
+  readonly catAxis?: CategoryAxis;
   readonly secondaryValAxis?: ValueAxis;
   readonly secondaryCatAxis?: CategoryAxis;
 

@@ -2,13 +2,9 @@
 // reader's language here.
 
 import { englishWords, type PaintedWords } from "../painted-words.ts";
+import type { AxisCommon } from "./axis-model.ts";
 import type { ChartModel } from "./chart-model.ts";
 import type { RichRun } from "./look-model.ts";
-
-interface SecondaryAxis {
-  readonly title?: string;
-  readonly titleRichRuns?: readonly RichRun[];
-}
 
 const titles = [
   "chartTitle",
@@ -32,7 +28,7 @@ export function chartInWords(chart: ChartModel, words: PaintedWords): ChartModel
     title?.replace(/.+/g, (line) => automatic.get(line) ?? line);
   const sayRuns = (runs: readonly RichRun[] | undefined) =>
     runs?.map((run) => ({ ...run, text: say(run.text) ?? "" }));
-  const ofAxis = <Axis extends SecondaryAxis>(axis: Axis) => ({
+  const ofAxis = <Axis extends AxisCommon>(axis: Axis) => ({
     ...axis,
     title: say(axis.title),
     titleRichRuns: sayRuns(axis.titleRichRuns),
@@ -40,10 +36,8 @@ export function chartInWords(chart: ChartModel, words: PaintedWords): ChartModel
   return {
     ...said,
     title: say(chart.title),
-    valAxisTitle: say(chart.valAxisTitle),
-    valAxisTitleRichRuns: sayRuns(chart.valAxisTitleRichRuns),
-    catAxisTitle: say(chart.catAxisTitle),
-    catAxisTitleRichRuns: sayRuns(chart.catAxisTitleRichRuns),
+    valAxis: chart.valAxis && ofAxis(chart.valAxis),
+    catAxis: chart.catAxis && ofAxis(chart.catAxis),
     secondaryValAxis: chart.secondaryValAxis && ofAxis(chart.secondaryValAxis),
     secondaryCatAxis: chart.secondaryCatAxis && ofAxis(chart.secondaryCatAxis),
   };

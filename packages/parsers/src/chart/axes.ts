@@ -8,12 +8,6 @@ import type {
   ValueAxis,
 } from "@orvane/core/chart/axis-model";
 import type { ChartLine } from "@orvane/core/chart/look-model";
-import {
-  type CatAxisFields,
-  categoryAxisMembers,
-  type ValAxisFields,
-  valueAxisMembers,
-} from "@orvane/core/chart/primary-axes";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
@@ -54,6 +48,8 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
   const look = readTextStyle(textProperties(frame), scope.text, scope.context);
   const title = readAxisTitle(axis, scope);
   return {
+    crossesAt: numberValue(axis, "c:crossesAt"),
+    crosses: choiceValue(axis, "c:crosses", ["min", "max"]),
     hidden: isSwitchedOn(axis, "c:delete"),
     lineHidden: line.hidden,
     lineColor: line.color,
@@ -92,8 +88,12 @@ export function readValueAxis(
   dataFormat: string | undefined,
   scope: ChartScope,
 ): ValueAxis {
-  const displayUnits = readDisplayUnit(axis)?.value;
-  return { ...readAxis(axis, dataFormat, scope), ...readScale(axis), displayUnits };
+  return {
+    ...readAxis(axis, dataFormat, scope),
+    ...readScale(axis),
+    displayUnits: readDisplayUnit(axis)?.value,
+    crossBetween: choiceValue(axis, "c:crossBetween", ["between", "midCat"]),
+  };
 }
 
 export function readCategoryAxis(
@@ -104,8 +104,7 @@ export function readCategoryAxis(
 ): CategoryAxis {
   return {
     ...readAxis(axis, dataFormat, scope),
-    crossesAt: numberValue(axis, "c:crossesAt"),
-    crosses: choiceValue(axis, "c:crosses", ["min", "max"]),
+    noMultiLevelLabels: isSwitchedOn(axis, "c:noMultiLvlLbl"),
     labelOffsetPercent: numberValue(axis, "c:lblOffset"),
     tickLabelSkip: numberValue(axis, "c:tickLblSkip"),
     tickMarkSkip: numberValue(axis, "c:tickMarkSkip"),
@@ -124,35 +123,5 @@ function readDateAxis(axis: XmlElement): DateAxis {
     majorTimeUnit: choiceValue(axis, "c:majorTimeUnit", timeUnits),
     minorUnit: numberValue(axis, "c:minorUnit"),
     minorTimeUnit: choiceValue(axis, "c:minorTimeUnit", timeUnits),
-  };
-}
-
-/** `categoryAxis` says where on the value axis it stands. */
-export function primaryValueAxis(
-  element: XmlElement,
-  categoryAxis: XmlElement | undefined,
-  dataFormat: string | undefined,
-  scope: ChartScope,
-): ValAxisFields {
-  return {
-    ...valueAxisMembers(readValueAxis(element, dataFormat, scope)),
-    valAxisCrosses: choiceValue(categoryAxis, "c:crosses", ["autoZero", "min", "max"]),
-    valAxisCrossesAt: numberValue(categoryAxis, "c:crossesAt"),
-    valAxisCrossBetween: choiceValue(element, "c:crossBetween", ["between", "midCat"]),
-  };
-}
-
-export function primaryCategoryAxis(
-  element: XmlElement,
-  valueAxis: XmlElement | undefined,
-  isDate: boolean,
-  dataFormat: string | undefined,
-  scope: ChartScope,
-): CatAxisFields {
-  return {
-    ...categoryAxisMembers(readCategoryAxis(element, isDate, dataFormat, scope)),
-    catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
-    catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
-    catAxisNoMultiLevelLabels: isSwitchedOn(element, "c:noMultiLvlLbl"),
   };
 }

@@ -5,13 +5,7 @@ import type { ChartModel, PlotGroup } from "@orvane/core/chart/chart-model";
 import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { cjkLanguageOfFamily, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
-import {
-  primaryCategoryAxis,
-  primaryValueAxis,
-  readCategoryAxis,
-  readThinLine,
-  readValueAxis,
-} from "./axes.ts";
+import { readCategoryAxis, readThinLine, readValueAxis } from "./axes.ts";
 import { areDates, chartCategories, seriesCategories } from "./categories.ts";
 import { readChartArea } from "./chart-area.ts";
 import { readBoxStyle } from "./chart-look.ts";
@@ -220,37 +214,18 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
   const secondary = groups.find(({ isSecondary }) => isSecondary);
   const isShown = (axis: XmlElement | undefined) => axis && !isSwitchedOn(axis, "c:delete");
   const { valueAxis, categoryAxis } = primary ?? {};
-  const [secondaryValues, secondaryCategories] = [secondary?.valueAxis, secondary?.categoryAxis];
+  const valuesOf = (group: ReadGroup | undefined) =>
+    group?.valueAxis && readValueAxis(group.valueAxis, dataFormat(group), scope);
+  const categoriesOf = (group: ReadGroup | undefined) =>
+    group?.categoryAxis &&
+    readCategoryAxis(group.categoryAxis, hasDates(group, scope), placeFormat(group), scope);
+  const hasOwnPlaces = secondary?.categoryAxis !== categoryAxis && isShown(secondary?.categoryAxis);
   return {
-    ...(primary &&
-      valueAxis &&
-      primaryValueAxis(valueAxis, categoryAxis, dataFormat(primary), scope)),
+    valAxis: valuesOf(primary),
+    catAxis: categoriesOf(primary),
     ...(isOnTheRight(valueAxis, categoryAxis) && { chartexPrimaryAxisRight: true }),
-    ...(primary &&
-      categoryAxis &&
-      primaryCategoryAxis(
-        categoryAxis,
-        valueAxis,
-        hasDates(primary, scope),
-        placeFormat(primary),
-        scope,
-      )),
-    ...(secondary &&
-      secondaryValues &&
-      isShown(secondaryValues) && {
-        secondaryValAxis: readValueAxis(secondaryValues, dataFormat(secondary), scope),
-      }),
-    ...(secondary &&
-      secondaryCategories &&
-      secondaryCategories !== categoryAxis &&
-      isShown(secondaryCategories) && {
-        secondaryCatAxis: readCategoryAxis(
-          secondaryCategories,
-          hasDates(secondary, scope),
-          placeFormat(secondary),
-          scope,
-        ),
-      }),
+    ...(isShown(secondary?.valueAxis) && { secondaryValAxis: valuesOf(secondary) }),
+    ...(hasOwnPlaces && { secondaryCatAxis: categoriesOf(secondary) }),
   };
 }
 

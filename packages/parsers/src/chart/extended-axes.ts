@@ -2,7 +2,6 @@
 
 import type { AxisCommon } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
-import { categoryAxisMembers, valueAxisMembers } from "@orvane/core/chart/primary-axes";
 import { oneOf } from "../drawing/measures.ts";
 import {
   attribute,
@@ -32,13 +31,10 @@ export function readExtendedAxes(
   const gap = readNumber(attribute(child(categories, "cx:catScaling"), "gapWidth"));
   return {
     ...(gap !== undefined && { barGapWidth: gap * 100 }),
-    ...(categories &&
-      categoryAxisMembers(readAxis(categories, "categoryAxis", undefined, look, scope))),
-    ...(values &&
-      valueAxisMembers({
-        ...readAxis(values, "valueAxis", dataFormat, look, scope),
-        ...readScale(values),
-      })),
+    ...(categories && { catAxis: readAxis(categories, "categoryAxis", undefined, look, scope) }),
+    ...(values && {
+      valAxis: { ...readAxis(values, "valueAxis", dataFormat, look, scope), ...readScale(values) },
+    }),
     ...(shares && {
       secondaryValAxis: {
         ...readAxis(shares, "valueAxis", "0%", look, scope),

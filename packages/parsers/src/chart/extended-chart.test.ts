@@ -41,7 +41,7 @@ test("the texts of newer charts run from top to bottom, too", () => {
   );
   expect(chart).toMatchObject({
     titleRotation: "wordArtVert",
-    valAxisLabelRotation: "wordArtVert",
+    valAxis: { labelRotation: "wordArtVert" },
     series: [{ seriesDataLabels: { rotation: "wordArtVert" } }],
   });
 });
@@ -55,7 +55,7 @@ test.each(["Standard", "Основной", "G/標準"])("%s is the usual format 
          <cx:axis id="1"><cx:valScaling/><cx:numFmt formatCode="${code}"/></cx:axis></cx:plotArea></cx:chart>`,
     ),
   );
-  expect(chart).toMatchObject({ valAxisFormatCode: "General" });
+  expect(chart).toMatchObject({ valAxis: { formatCode: "General" } });
   expect(chart?.series[0]?.valFormatCode).toBeUndefined();
 });
 
@@ -72,8 +72,7 @@ test.each([
       chartType: "histogram",
       series: [{ values: [1, 2] }],
       chartexHistogramBinning: { binSize: 2, overflow: 8, intervalClosed: "r" },
-      valMax: 9,
-      valAxisTickLabelPos: "none",
+      valAxis: { max: 9, tickLabelPos: "none" },
     },
   ],
   [
@@ -161,11 +160,13 @@ test("the axes of newer charts have gridlines, and units that they name", () => 
     <cx:axis id="1"><cx:valScaling/><cx:units unit="thousands"><cx:unitsLabel/></cx:units><cx:minorGridlines/></cx:axis>`;
   const chart = element("cx:chartSpace", `<cx:chart><cx:plotArea>${axes}</cx:plotArea></cx:chart>`);
   expect(readPart(chart)).toMatchObject({
-    catAxisMajorGridlines: true,
-    valAxisMajorGridlines: false,
-    valAxisMinorGridlines: true,
-    valAxisDisplayUnits: 1000,
-    valAxisTitle: "Thousands",
+    catAxis: { majorGridlines: true },
+    valAxis: {
+      majorGridlines: false,
+      minorGridlines: true,
+      displayUnits: 1000,
+      title: "Thousands",
+    },
   });
 });
 
@@ -173,7 +174,7 @@ test.each([
   ["amounts are written as such beside their steps", "waterfall", "", "$0"],
   ["a histogram counts its amounts", "clusteredColumn", "<cx:binning/>", undefined],
 ])("%s", (_name, layout, settings, format) => {
-  expect(readExtended(layout, [], [1, 2], settings)?.valAxisFormatCode).toBe(format);
+  expect(readExtended(layout, [], [1, 2], settings)?.valAxis?.formatCode).toBe(format);
 });
 
 test.each([

@@ -42,7 +42,7 @@ test.each([
 ])("an axis in units of %i counts in %j", (unit, expected) => {
   const units = `<c:dispUnits><c:custUnit val="${unit}"/></c:dispUnits>`;
   const plot = bars(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2, units);
-  expect(readPlot(plot).valAxisDisplayUnits).toBe(expected);
+  expect(readPlot(plot).valAxis?.displayUnits).toBe(expected);
 });
 
 test.each([
@@ -51,7 +51,7 @@ test.each([
 ])("the ends %i and %i of a date axis count if dates lie between them", (min, max, expected) => {
   const scaling = `<c:scaling><c:max val="${max}"/><c:min val="${min}"/></c:scaling>`;
   const plot = bars(series(0, [1]) + axes(1, 2)) + axis("dateAx", 1, scaling) + axis("valAx", 2);
-  expect(readPlot(plot).catAxisDate).toEqual(expected);
+  expect(readPlot(plot).catAxis?.dateAxis).toEqual(expected);
 });
 
 test("series without a colour take the accents, and further rounds of them lighter ones", () => {
@@ -120,7 +120,7 @@ describe("categories", () => {
   ])("that are %s make an axis of dates: %s", (_name, moments, format, areDates) => {
     const group = `<c:lineChart>${series(0, [1, 2], cat(numbers(moments, format)))}${axes(1, 2)}</c:lineChart>`;
     const chart = readPlot(group + axis("catAx", 1, '<c:auto val="1"/>') + axis("valAx", 2));
-    expect(chart.catAxisDate !== undefined).toBe(areDates);
+    expect(chart.catAxis?.dateAxis !== undefined).toBe(areDates);
   });
 
   test("are repeated only for series that have others, or an x of their own", () => {
@@ -142,8 +142,8 @@ test("each axis of a scatter chart says where it stands on the other", () => {
   const upright = axis("valAx", 2, '<c:crossesAt val="-180"/>');
   const points = `<c:scatterChart>${series(0, [1])}${axes(1, 2)}</c:scatterChart>`;
   expect(readPlot(points + across + upright)).toMatchObject({
-    valAxisCrossesAt: -90,
-    catAxisCrossesAt: -180,
+    catAxis: { crossesAt: -90 },
+    valAxis: { crossesAt: -180 },
   });
 });
 
@@ -151,7 +151,7 @@ test("days along a scatter chart are shown as days", () => {
   const across = axis("valAx", 1, '<c:numFmt formatCode="General" sourceLinked="1"/>');
   const days = `<c:ser><c:xVal>${numbers([45_292, 45_299], "d/m/yyyy")}</c:xVal></c:ser>`;
   const chart = `<c:scatterChart>${days}${axes(1, 2)}</c:scatterChart>${across}${axis("valAx", 2)}`;
-  expect(readPlot(chart).catAxisFormatCode).toBe("d/m/yyyy");
+  expect(readPlot(chart).catAxis?.formatCode).toBe("d/m/yyyy");
 });
 
 test("damaged points make lists neither long nor wrong", () => {
@@ -195,9 +195,8 @@ test("what scripts leave out takes no axis, name, colour or room away", () => {
   const chart = bars(series(0, [1, -1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
   const written = readPlot(chart, "<c:legend/>", { version: "16.0300" });
   expect(written).toMatchObject({
-    catAxisHidden: false,
-    valAxisHidden: false,
-    catAxisNoMultiLevelLabels: false,
+    catAxis: { hidden: false, noMultiLevelLabels: false },
+    valAxis: { hidden: false },
     legendOverlay: false,
     varyColors: false,
   });
@@ -215,7 +214,10 @@ test.each([
   const labels = `<c:dLbls>${look}<c:showVal val="1"/></c:dLbls>`;
   const plot = bars(series(0, [1]) + labels + axes(1, 2));
   const chart = readPlot(plot + axis("catAx", 1, look) + axis("valAx", 2, look));
-  expect([chart.catAxisLabelRotation, chart.valAxisLabelRotation]).toEqual([expected, expected]);
+  expect([chart.catAxis?.labelRotation, chart.valAxis?.labelRotation]).toEqual([
+    expected,
+    expected,
+  ]);
   expect(chart.series[0]?.seriesDataLabels?.rotation).toBe(expected);
   const { titleRotation } = readPlot(plot, `<c:title>${look}</c:title>`);
   expect(titleRotation).toBe(expected || undefined);
@@ -256,7 +258,7 @@ describe("formats", () => {
     ["of the data that they follow", format("General", true), "clustered", "0.00"],
     ["of shares, whatever the data have", format("0%", true), "percentStacked", "0%"],
   ])("axes have the one %s", (_name, markup, grouping, expected) => {
-    expect(chartWith(markup, grouping).valAxisFormatCode).toBe(expected);
+    expect(chartWith(markup, grouping).valAxis?.formatCode).toBe(expected);
   });
 
   test("labels that follow the data have none, and beside values shares have theirs", () => {
@@ -325,13 +327,12 @@ describe("titles", () => {
         axis("valAx", 2, `${rich(run("Sales", 'sz="2400"'))}<c:axPos val="l"/>${units}`),
     );
     expect(chart).toMatchObject({
-      valAxisTitle: "Sales\nMillions",
-      valAxisDisplayUnits: 1e6,
+      valAxis: { title: "Sales\nMillions", displayUnits: 1e6 },
     });
     const words = { ...englishWords, millions: "百万", thousands: "千" };
     const said = chartInWords(chart, words);
-    expect(said.valAxisTitle).toBe("Sales\n百万");
-    const [title, unit] = said.valAxisTitleRichRuns ?? [];
+    expect(said.valAxis?.title).toBe("Sales\n百万");
+    const [title, unit] = said.valAxis?.titleRichRuns ?? [];
     expect([title?.fontSizeHpt, unit?.text]).toEqual([2400, "\n百万"]);
     expect(unit?.fontSizeHpt).not.toBe(2400);
   });
@@ -340,7 +341,7 @@ describe("titles", () => {
     const thousands = axis("valAx", 2, rich(run("Thousands")));
     const chart = readPlot(bars(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + thousands);
     const words = { ...englishWords, thousands: "千" };
-    expect(chartInWords(chart, words).valAxisTitle).toBe("Thousands");
+    expect(chartInWords(chart, words).valAxis?.title).toBe("Thousands");
   });
 });
 

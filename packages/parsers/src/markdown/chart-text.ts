@@ -9,10 +9,10 @@ import { numberText } from "./number-text.ts";
 const MOST_POINTS = 200;
 
 export function chartText(chart: ChartModel): string {
-  const { title, catAxisTitle, valAxisTitle } = chart;
+  const { title, catAxis, valAxis } = chart;
   const axes = [
-    catAxisTitle && `across: ${markdownLine(catAxisTitle)}`,
-    valAxisTitle && `up: ${markdownLine(valAxisTitle)}`,
+    catAxis?.title && `across: ${markdownLine(catAxis.title)}`,
+    valAxis?.title && `up: ${markdownLine(valAxis.title)}`,
   ];
   const named = axes.filter((axis) => axis);
   const head = `[Chart${title ? `: ${markdownLine(title)}` : ""}${named.length > 0 ? ` (${named.join("; ")})` : ""}]`;

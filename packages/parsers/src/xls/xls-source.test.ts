@@ -216,8 +216,8 @@ test("charts show the cells that they name", () => {
   expect(columns).toMatchObject({
     chartType: "clusteredColumn",
     title: "Amounts",
-    catAxisTitle: "Months",
-    valMin: 0,
+    catAxis: { title: "Months" },
+    valAxis: { min: 0 },
     categories: ["January", "February", "March", "April", "May", "June"],
     series: [
       { name: "Amount", color: "4472C4", values: [1234.5, 980.25, 1500, 2200.75, 1750, 3010] },
@@ -414,11 +414,8 @@ test("a chart remembers cells that aren't here and axes that were deleted, and t
   expect(sheet).toMatchObject({ isChart: true, rows: [] });
   expect(elementsOn(sheet, "chart")[0]?.chart).toMatchObject({
     chartType: "clusteredColumn",
-    valMin: 1,
-    valMax: 1000,
-    valAxisHidden: false,
-    catAxisHidden: true,
-    catAxisLabelRotation: "wordArtVert",
+    valAxis: { min: 1, max: 1000, hidden: false },
+    catAxis: { hidden: true, labelRotation: "wordArtVert" },
     categories: ["", "May"],
     chartBorderColor: "000000",
     chartBorderWidthEmu: 9525,
@@ -514,14 +511,16 @@ test.each([
   const [min, max] = ends;
   expect(chartOfDates(date1904, first!, last!, 2, 1, 1, 0, unit, 0, IS_DATE)).toMatchObject({
     date1904,
-    catAxisDate: { min, max, majorUnit: 2, majorTimeUnit: "months", minorTimeUnit: "days" },
+    catAxis: {
+      dateAxis: { min, max, majorUnit: 2, majorTimeUnit: "months", minorTimeUnit: "days" },
+    },
   });
 });
 
 test("an axis that would show dates has none where its cells have none", () => {
   const goesByCells = 0x80;
   const chart = chartOfDates(false, 0, 0, 0, 0, 0, 0, 0, 0, IS_DATE | goesByCells | 0xf);
-  expect(chart.catAxisDate).toBeUndefined();
+  expect(chart.catAxis?.dateAxis).toBeUndefined();
 });
 
 test.each([

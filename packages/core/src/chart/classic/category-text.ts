@@ -55,6 +55,6 @@ function formatNumericCategory(
     const date = formatBuiltinDate(builtinId, serial, date1904, regionalFormat);
     if (date !== undefined) return asFormatted(date);
   }
-  const code = ownCode || series?.catFormatCode || chart.catAxisFormatCode;
+  const code = ownCode || series?.catFormatCode || chart.catAxis?.formatCode;
   return formatTextValueWithCode(text, code, date1904, true, regionalFormat);
 }

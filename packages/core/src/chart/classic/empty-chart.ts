@@ -8,8 +8,7 @@ import { measureTitleBand, paintChartTitle } from "./texts/chart-title.ts";
 
 export function paintEmptyChart(painting: ChartPainting): void {
   const { chart } = painting;
-  // Files without axes say nothing about them.
-  const hasAxes = chart.valAxisHidden !== undefined && (isCartesian(chart) || isXyChart(chart));
+  const hasAxes = chart.valAxis !== undefined && (isCartesian(chart) || isXyChart(chart));
   if (hasAxes && !chart.view3D) {
     const unnamed = { ...chart, categories: [""], categoryLevels: undefined, showLegend: false };
     const single = { secondaryValAxis: undefined, secondaryCatAxis: undefined };

@@ -26,10 +26,8 @@ describe("a chart that has nothing to show", () => {
       {
         authoredWithoutSeries: true,
         title: "Sales",
-        valAxisHidden: false,
-        valMax: 1,
-        valAxisMajorUnit: 1,
-        catAxisHidden: true,
+        valAxis: { hidden: false, max: 1, majorUnit: 1 },
+        catAxis: { hidden: true },
       },
       ["Sales", "0", "1", "note"],
     ],
@@ -153,10 +151,8 @@ test("titles keep their raised and lowered letters", () => {
   const { texts } = paint({
     title: "mei",
     titleRichRuns: runs,
-    catAxisTitle: "mei",
-    catAxisTitleRichRuns: runs,
-    valAxisTitle: "mei",
-    valAxisTitleRichRuns: runs,
+    catAxis: { title: "mei", titleRichRuns: runs },
+    valAxis: { title: "mei", titleRichRuns: runs },
     series: [testSeries([5])],
     categories: ["a"],
   });
@@ -246,8 +242,8 @@ describe("a legend", () => {
   const legend = {
     chartType: "radar",
     categories: [],
-    catAxisHidden: true,
-    valAxisHidden: true,
+    catAxis: { hidden: true },
+    valAxis: { hidden: true },
     showLegend: true,
     series,
   } as const;
@@ -401,10 +397,12 @@ test("the titles of main axes keep their place and box, and a title that would l
     series: [testSeries([1, 2])],
     title: "A long title that its author has moved",
     titleManualLayout: layout,
-    valAxisTitle: "Tons",
-    valAxisTitleRotation: 0,
-    valAxisTitleManualLayout: { ...layout, x: 0, y: 0.5 },
-    valAxisTitleStyle: { fill: "FFFF00" },
+    valAxis: {
+      title: "Tons",
+      titleRotation: 0,
+      titleManualLayout: { ...layout, x: 0, y: 0.5 },
+      titleStyle: { fill: "FFFF00" },
+    },
   });
   const placeOf = (words: string) => texts.find(({ text }) => text.startsWith(words));
   expect(placeOf("A long title")?.canvasX).toBeLessThan(200);

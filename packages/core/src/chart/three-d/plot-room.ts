@@ -91,7 +91,7 @@ export function layoutPlotRoom(
         chartHeight,
         scale,
       );
-  const isNamed = labels.shown.length > 0 && !chart.catAxisNoMultiLevelLabels;
+  const isNamed = labels.shown.length > 0 && !chart.catAxis?.noMultiLevelLabels;
   const outerLevels = isNamed ? data.categories.source.levels : [];
   const namesHeight = labels.height + levelsHeight(outerLevels, labels, scale);
   const left = (isHorizontal ? namesHeight : values.width) + 2 * gap;
@@ -134,9 +134,9 @@ export function paintRoom(
     }
   };
   context.save();
-  const style = chart.valAxisMajorGridlineStyle;
+  const { majorGridlines, majorGridlineStyle: style } = chart.valAxis ?? {};
   const automatic = { color: "D9D9D9", width: 0.75 * scale };
-  if (chart.valAxisMajorGridlines && applyChartLine(context, style, scale, automatic)) {
+  if (majorGridlines && applyChartLine(context, style, scale, automatic)) {
     context.beginPath();
     for (const value of values.values.majorLines) {
       const at = values.values.frac(value);

@@ -29,7 +29,7 @@ export function paintSurface(painting: ChartPainting): boolean {
   const chart: ChartModel = {
     ...model,
     view3D: model.view3D ?? fromAbove,
-    valAxisCrossBetween: "midCat",
+    valAxis: { ...model.valAxis, crossBetween: "midCat" },
     series: model.series.map((series): ChartSeries => ({ ...series, seriesType: "line" })),
   };
   const data = cartesianData(chart);

@@ -110,8 +110,7 @@ test("a surface has the colours of the steps that it passes", () => {
     chartType: "surface",
     categories: ["a", "b"],
     series,
-    valAxisMajorUnit: 5,
-    valMax: 10,
+    valAxis: { majorUnit: 5, max: 10 },
   });
   expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
 });
@@ -248,7 +247,7 @@ test("labels stand outside of solid columns whose author fixed their box", () =>
 
 test("values below solid bars that lie keep apart, however long they are", () => {
   const front = { rotX: 0, rotY: 0, rightAngleAxes: true };
-  const logarithmic = { valAxisLogBase: 10, series: [testSeries([1e12])] };
+  const logarithmic = { valAxis: { logBase: 10 }, series: [testSeries([1e12])] };
   const chart = { chartType: "clusteredBarH", categories: ["a"], view3D: front } as const;
   const { texts } = paint({ ...chart, ...logarithmic }, 1, 0, threeDRenderer);
   const places = texts.filter(({ text }) => /^10*$/.test(text)).map(({ x }) => x);

@@ -30,7 +30,7 @@ export function paintCategoryAxisLine(
     color: axis.lineColor,
     widthEmu: axis.lineWidthEmu,
     dash: axis.lineDash,
-    hidden: axis.lineHidden,
+    hidden: axis.hidden || axis.lineHidden,
   };
   const isSideways = outward.dx !== 0;
   context.save();

@@ -140,7 +140,7 @@ export function paintValueAxis(
     color: axis.lineColor,
     widthEmu: axis.lineWidthEmu,
     dash: axis.lineDash,
-    hidden: axis.lineHidden || !axis.lineColor,
+    hidden: axis.hidden || axis.lineHidden || !axis.lineColor,
   };
   if (applyChartLine(context, line, scale, { color: axisLineColor, width: AXIS_LINE_PT * scale })) {
     const crisp = crispLines(context);

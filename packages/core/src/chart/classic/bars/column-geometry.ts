@@ -75,14 +75,14 @@ function columnChart(
 
 const shareLine = { seriesType: "line", useSecondaryAxis: true, showMarker: false } as const;
 
-function shareAxis({ secondaryValAxis, ...chart }: ChartModel): ValueAxis {
+function shareAxis({ valAxis, secondaryValAxis }: ChartModel): ValueAxis {
   return {
     min: 0,
     max: 1,
     formatCode: "0%",
-    fontSizeHpt: chart.valAxisFontSizeHpt,
-    fontFace: chart.valAxisFontFace,
-    fontColor: chart.valAxisFontColor,
+    fontSizeHpt: valAxis?.fontSizeHpt,
+    fontFace: valAxis?.fontFace,
+    fontColor: valAxis?.fontColor,
     ...secondaryValAxis,
   };
 }
@@ -93,11 +93,11 @@ function histogramColumns(
   series: ChartSeries,
   line: ChartSeries | undefined,
 ): ColumnGeometry {
-  const { chartexHistogramBinning = {}, catAxisFormatCode, date1904, regionalFormat } = chart;
+  const { chartexHistogramBinning = {}, catAxis, date1904, regionalFormat } = chart;
   const bins = binHistogram(
     series.values,
     chartexHistogramBinning,
-    catAxisFormatCode || series.valFormatCode,
+    catAxis?.formatCode || series.valFormatCode,
     date1904,
     regionalFormat,
   );

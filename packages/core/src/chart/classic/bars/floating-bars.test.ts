@@ -16,9 +16,9 @@ test("each step of a waterfall begins where the last one ended, and totals at ze
 });
 
 test("the bars of a funnel share their middle", () => {
-  const { series, valMin, valMax } = funnelBars(testChart({ series: [testSeries([10, 4])] }));
+  const { series, valAxis } = funnelBars(testChart({ series: [testSeries([10, 4])] }));
   expect(series[0]?.starts).toEqual([-5, -2]);
-  expect([valMin, valMax]).toEqual([-5, 5]);
+  expect(valAxis).toMatchObject({ min: -5, max: 5 });
 });
 
 test.each<[string, Parameters<typeof valueSpread>, object | undefined]>([

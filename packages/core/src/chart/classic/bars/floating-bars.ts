@@ -9,6 +9,7 @@ const stepNames = ["Increase", "Decrease", "Total"] as const;
 
 /** One series for each kind of step, so that the legend can tell them. */
 export function waterfallColumns(chart: ChartModel): ChartModel {
+  const { catAxis } = chart;
   const [steps] = chart.series;
   if (!steps) return { ...chart, chartType: "clusteredColumn" };
   const totals = new Set(chart.subtotalIndices);
@@ -34,12 +35,13 @@ export function waterfallColumns(chart: ChartModel): ChartModel {
     chartType: "clusteredColumn",
     barOverlap: 100,
     // Steps may go below zero, and would hide names beside the axis.
-    catAxisTickLabelPos: chart.catAxisTickLabelPos === "none" ? "none" : "low",
+    catAxis: { ...catAxis, tickLabelPos: catAxis?.tickLabelPos === "none" ? "none" : "low" },
   };
 }
 
 /** The first bar is at the top; their common middle is where the axis has its zero. */
 export function funnelBars(chart: ChartModel): ChartModel {
+  const { valAxis, catAxis } = chart;
   const largest = Math.max(0, ...(chart.series[0]?.values ?? []).map((value) => value ?? 0));
   const series = chart.series.slice(0, 1).map((own) => ({
     ...own,
@@ -53,12 +55,18 @@ export function funnelBars(chart: ChartModel): ChartModel {
     ...chart,
     ...ofBars(series),
     chartType: "clusteredBarH",
-    catAxisReversed: !chart.catAxisReversed,
-    valMin: -largest / 2 || undefined,
-    valMax: largest / 2 || undefined,
-    valAxisCrosses: "min",
-    valAxisHidden: true,
-    valAxisMajorGridlines: false,
+    catAxis: {
+      ...catAxis,
+      orientation: catAxis?.orientation === "maxMin" ? "minMax" : "maxMin",
+      crosses: "min",
+    },
+    valAxis: {
+      ...valAxis,
+      min: -largest / 2 || undefined,
+      max: largest / 2 || undefined,
+      hidden: true,
+      majorGridlines: false,
+    },
   };
 }
 
@@ -76,9 +84,7 @@ export function regionBars(chart: ChartModel): ChartModel {
     chartType: "clusteredBarH",
     categories: rows.map(({ region }) => region),
     categoriesNumeric: false,
-    catAxisReversed: true,
-    catAxisHidden: false,
-    catAxisTickLabelPos: "nextTo",
+    catAxis: { ...chart.catAxis, orientation: "maxMin", hidden: false, tickLabelPos: "nextTo" },
   };
 }
 

@@ -40,11 +40,12 @@ export function valueAxisPlace(
   { chart, roles: { isHorizontal }, values: { axis } }: CartesianData,
   categories: () => CategoryScale,
 ): AxisPlace {
-  const { catAxisCrosses: crosses, catAxisReversed, chartexPrimaryAxisRight } = chart;
+  const { catAxis, chartexPrimaryAxisRight } = chart;
+  const { crosses } = axis;
   // Between negative and positive x values a scatter chart has its axis at zero by itself.
   const zero = isXyChart(chart) && !crosses ? 0 : undefined;
-  const wanted = chart.catAxisCrossesAt ?? zero;
-  const start = isHorizontal !== (catAxisReversed === true) ? 1 : 0;
+  const wanted = axis.crossesAt ?? zero;
+  const start = isHorizontal !== (catAxis?.orientation === "maxMin") ? 1 : 0;
   const isAtEnd = isHorizontal ? crosses === "max" : chartexPrimaryAxisRight === (start === 0);
   const edge = isAtEnd ? 1 - start : start;
   const crossing = wanted === undefined ? edge : clamp(categories().crossingAt(wanted), 0, 1);
@@ -84,15 +85,15 @@ export function leftOfPlot({ line }: AxisPlace): AxisPlace {
 
 /** Percent axes count in per cent, while the chart keeps where they cross as a fraction. */
 export function primaryCrossing(
-  { valAxisCrosses, valAxisCrossesAt }: ChartModel,
+  { catAxis: { crosses, crossesAt } = {} }: ChartModel,
   { min, max }: ValueScale,
   isPercent: boolean,
 ): number {
-  if (valAxisCrossesAt !== undefined && Number.isFinite(valAxisCrossesAt)) {
-    return clamp(valAxisCrossesAt * (isPercent ? 100 : 1), min, max);
+  if (crossesAt !== undefined && Number.isFinite(crossesAt)) {
+    return clamp(crossesAt * (isPercent ? 100 : 1), min, max);
   }
-  if (valAxisCrosses === "min") return min;
-  return valAxisCrosses === "max" ? max : clamp(0, min, max);
+  if (crosses === "min") return min;
+  return crosses === "max" ? max : clamp(0, min, max);
 }
 
 /** How far labels that need this much room reach out of a plot of this length. */

@@ -4,7 +4,6 @@
 import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
 import type { CategoryAxis, ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { primaryCategoryAxis, primaryValueAxis } from "../../primary-axes.ts";
 import { categoryNumber } from "../category-text.ts";
 import { MOST_POINTS } from "../element-count.ts";
 import { dateScale } from "../scales/category-scale.ts";
@@ -48,8 +47,10 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
   if (hasOwnPlaces && places > MOST_POINTS) return undefined;
 
   const series = stackSeries(roles, placesOf);
-  const { secondaryValAxis, secondaryCatAxis } = chart;
-  const categories = { axis: primaryCategoryAxis(chart), source: sources.primary };
+  const { valAxis = {}, catAxis, secondaryValAxis, secondaryCatAxis } = chart;
+  // The columns of a data table, below which the points stand, are all as wide.
+  const dateAxis = chart.dataTable ? undefined : catAxis?.dateAxis;
+  const categories = { axis: { ...catAxis, dateAxis }, source: sources.primary };
   const secondaryCategories =
     roles.hasSecondaryValues && secondaryCatAxis
       ? { axis: { fontSizeHpt: 900, ...secondaryCatAxis }, source: sources.secondary }
@@ -71,7 +72,7 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
     chart,
     roles,
     series,
-    values: measure(primaryValueAxis(chart), false),
+    values: measure(valAxis, false),
     secondaryValues:
       roles.hasSecondaryValues && secondaryValAxis ? measure(secondaryValAxis, true) : undefined,
     categories,

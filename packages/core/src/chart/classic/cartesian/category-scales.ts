@@ -38,7 +38,7 @@ export function scaleOfCategories(
   const isReversed = axis.orientation === "maxMin";
 
   const isMidCategory =
-    chart.valAxisCrossBetween === "midCat" && roles.all.every(({ kind }) => kind !== "bar");
+    chart.valAxis?.crossBetween === "midCat" && roles.all.every(({ kind }) => kind !== "bar");
   const options = {
     isFlipped: roles.isHorizontal !== isReversed,
     isMidCategory,

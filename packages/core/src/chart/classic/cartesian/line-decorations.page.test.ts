@@ -24,9 +24,8 @@ function colorsAt(values: readonly number[], decorations: Partial<PlotGroup>): s
       xMode: "edge",
       yMode: "edge",
     },
-    valAxisHidden: true,
-    catAxisHidden: true,
-    valMax: 5,
+    valAxis: { hidden: true, max: 5 },
+    catAxis: { hidden: true },
   });
   return values.map((value) => {
     const [r, g, , opacity] = pixel(100, 300 * (1 - value / 5));

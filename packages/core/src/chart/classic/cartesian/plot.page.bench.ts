@@ -23,7 +23,7 @@ const charts: Readonly<Record<string, Partial<ChartModel>>> = {
   "a line of dates": {
     chartType: "line",
     categoriesNumeric: true,
-    catAxisDate: {},
+    catAxis: { dateAxis: {} },
     series: [line],
   },
   "scattered points": { chartType: "scatter", categories: [], series: [points] },
@@ -34,7 +34,7 @@ describe(`a chart of ${count} points`, () => {
     willReadFrequently: true,
   })!;
   for (const [name, fields] of Object.entries(charts)) {
-    const chart = testChart({ categories: places, valAxisMajorGridlines: true, ...fields });
+    const chart = testChart({ categories: places, valAxis: { majorGridlines: true }, ...fields });
     const paint = () => {
       renderChart(context, chart, rect, 4 / 3);
       // Canvases put work off until somebody looks.

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
+import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { paint } from "../paint-chart.fixture.ts";
 import { testSeries } from "../test-chart.fixture.ts";
@@ -21,16 +22,17 @@ const whole = {
     w: 1,
     h: 1,
   },
-  valAxisHidden: true,
-  catAxisHidden: true,
-  valMax: 4,
+  valAxis: { hidden: true, max: 4 },
+  catAxis: { hidden: true },
   barGapWidth: 0,
 } as const satisfies Partial<ChartModel>;
 const [red, green] = [{ color: "FF0000" }, { color: "00FF00" }];
 
 /** The colours at the middle of each quarter of the canvas, from the left and the top. */
 function quarters(fields: Partial<ChartModel>): string[] {
-  const { pixel } = paint({ ...whole, ...fields });
+  const valAxis = { ...whole.valAxis, ...fields.valAxis };
+  const catAxis = { ...whole.catAxis, ...fields.catAxis };
+  const { pixel } = paint({ ...whole, ...fields, valAxis, catAxis });
   return [37, 112, 187, 262].map((y) =>
     [50, 150, 250, 350]
       .map((x) => pixel(x, y))
@@ -58,22 +60,22 @@ describe("bars", () => {
     ],
     [
       "hang from zero when they are below it",
-      { valMin: -4, series: [testSeries([4, -2], red)] },
+      { valAxis: { min: -4 }, series: [testSeries([4, -2], red)] },
       ["rr..", "rr..", "..rr", "...."],
     ],
     [
       "stand on their axis wherever it crosses",
-      { valAxisCrossesAt: 2, series: [testSeries([4, 1], red)] },
+      { catAxis: { crossesAt: 2 }, series: [testSeries([4, 1], red)] },
       ["rr..", "rr..", "..rr", "...."],
     ],
     [
       "reach from such an axis to zero, but not to nothing",
-      { valAxisCrossesAt: 2, series: [testSeries([0, null], red)] },
+      { catAxis: { crossesAt: 2 }, series: [testSeries([0, null], red)] },
       ["....", "....", "rr..", "rr.."],
     ],
     [
       "run from right to left when their axis does",
-      { catAxisReversed: true, series: [testSeries([4, 1], red)] },
+      { catAxis: { orientation: "maxMin" }, series: [testSeries([4, 1], red)] },
       ["..rr", "..rr", "..rr", "rrrr"],
     ],
   ])("%s", (_name, fields, expected) => {
@@ -91,7 +93,7 @@ test("bars keep their colour where there are many more of them than pixels", () 
 test("an area reaches from edge to edge when its points stand on the ticks", () => {
   const area = testSeries([2, 2], { ...red, seriesType: "area" });
   const chart = { chartType: "area", series: [area] } as const;
-  expect(quarters({ ...chart, valAxisCrossBetween: "midCat" })).toEqual([
+  expect(quarters({ ...chart, valAxis: { crossBetween: "midCat" } })).toEqual([
     "....",
     "....",
     "rrrr",
@@ -106,7 +108,9 @@ test.each([
 ] as const)("an area shows a point between two gaps: %s", (dispBlanksAs, expected) => {
   const area = testSeries([null, 4, null, null, 2], { ...red, seriesType: "area" });
   const chart = { chartType: "area", categories: ["a", "b", "c", "d", "e"], dispBlanksAs } as const;
-  expect(quarters({ ...chart, series: [area], valAxisCrossBetween: "midCat" })).toEqual(expected);
+  expect(quarters({ ...chart, series: [area], valAxis: { crossBetween: "midCat" } })).toEqual(
+    expected,
+  );
 });
 
 test.each<[string, Partial<ChartModel>, string]>([
@@ -142,22 +146,25 @@ describe("the texts of a chart", () => {
   const months = Array.from({ length: 12 }, (_, month) => `The month number ${month + 1}`);
 
   test.each<[string, Partial<ChartModel>, string[]]>([
-    ["are its values and categories", { valAxisMajorUnit: 1 }, ["0", "1", "2", "3", "a", "b"]],
+    [
+      "are its values and categories",
+      { valAxis: { majorUnit: 1 } },
+      ["0", "1", "2", "3", "a", "b"],
+    ],
     [
       "are not those of hidden axes",
-      { valAxisHidden: true, valAxisMajorGridlines: true },
+      { valAxis: { hidden: true, majorGridlines: true } },
       ["a", "b"],
     ],
     [
       "say what part of a hundred a stack is",
-      { chartType: "stackedBarPct", valAxisMajorUnit: 0.5 },
+      { chartType: "stackedBarPct", valAxis: { majorUnit: 0.5 } },
       ["0%", "50%", "100%", "a", "b"],
     ],
     [
       "are values of two axes when a line has its own",
       {
-        valMax: 1,
-        valAxisMajorUnit: 1,
+        valAxis: { max: 1, majorUnit: 1 },
         series: [testSeries([1]), testSeries([9], { seriesType: "line", useSecondaryAxis: true })],
         secondaryValAxis: { min: 0, max: 50, majorUnit: 50, formatCode: '0"°"' },
       },
@@ -169,8 +176,8 @@ describe("the texts of a chart", () => {
         chartType: "histogram",
         series: [testSeries([1, 2, 2, 9])],
         chartexHistogramBinning: { binCount: 2 },
-        catAxisFormatCode: "0.0",
-        valAxisHidden: true,
+        catAxis: { formatCode: "0.0" },
+        valAxis: { hidden: true },
       },
       ["[1.0, 5.0)", "[5.0, 9.0]"],
     ],
@@ -180,14 +187,14 @@ describe("the texts of a chart", () => {
         chartType: "histogram",
         series: [testSeries([1, 8, 9, 9]), testSeries([], { seriesType: "line" })],
         chartexHistogramBinning: { binCount: 2 },
-        valAxisHidden: true,
+        valAxis: { hidden: true },
         secondaryValAxis: { majorUnit: 0.5 },
       },
       ["0%", "50%", "100%", "[5, 9]", "[1, 5)"],
     ],
     [
       "count series without a name in the table of their values",
-      { dataTable: {}, valAxisHidden: true },
+      { dataTable: {}, valAxis: { hidden: true } },
       ["a", "b", "1", "2", "Series1"],
     ],
     ["are missing altogether without categories", { categories: [], title: "Sales" }, []],
@@ -201,11 +208,11 @@ describe("the texts of a chart", () => {
     ["they are long", { categories: months }],
     [
       "none of the years may be left out",
-      { categories: years.slice(0, 20), categoriesNumeric: true, catAxisTickLabelSkip: 1 },
+      { categories: years.slice(0, 20), categoriesNumeric: true, catAxis: { tickLabelSkip: 1 } },
     ],
-    ["their author turned them", { categories, catAxisLabelRotation: 45 }],
+    ["their author turned them", { categories, catAxis: { labelRotation: 45 } }],
   ])("lean when %s", (_name, fields) => {
-    const { texts } = paint({ ...plain, ...fields, valAxisHidden: true });
+    const { texts } = paint({ ...plain, ...fields, valAxis: { hidden: true } });
     expect(texts).toHaveLength(fields.categories!.length);
     // Each is painted at the origin of a turned canvas.
     expect(new Set(texts.map(({ x, y }) => `${x} ${y}`))).toEqual(new Set(["0 0"]));
@@ -220,7 +227,7 @@ describe("the texts of a chart", () => {
         ),
       ];
       const named = months.with(0, "First").with(1, second);
-      const { pixel } = paint({ ...plain, series, categories: named, valAxisHidden: true });
+      const { pixel } = paint({ ...plain, series, categories: named, valAxis: { hidden: true } });
       return Array.from({ length: 400 }, (_, x) => x).find((x) => pixel(x, 150)[0] === 255);
     };
     expect(startWith("A name that is much longer than that of the others")).toBeGreaterThan(
@@ -230,32 +237,40 @@ describe("the texts of a chart", () => {
 
   test("wrap where words are written without spaces", () => {
     const name = "ຄຳທີ່ຍາວຫຼາຍໃນພາສາລາວເຊິ່ງບໍ່ມີຊ່ອງຫວ່າງ";
-    const { words } = paint({ ...plain, categories: [name, "ກ", "ຂ", "ຄ"], valAxisHidden: true });
+    const { words } = paint({
+      ...plain,
+      categories: [name, "ກ", "ຂ", "ຄ"],
+      valAxis: { hidden: true },
+    });
     expect(words.join("")).toBe(`${name}ກຂຄ`);
     expect(words.length).toBeGreaterThan(4);
   });
 
   test("leave out years for which there is no room", () => {
-    const chart = { ...plain, categories: years, categoriesNumeric: true, valAxisHidden: true };
+    const chart = {
+      ...plain,
+      categories: years,
+      categoriesNumeric: true,
+      valAxis: { hidden: true },
+    };
     const { words } = paint(chart);
     expect(words[0]).toBe("1900");
     expect(words.length).toBeLessThan(20);
   });
 });
 
-test.each<[string, Partial<ChartModel>, number]>([
+test.each<[string, ValueAxis, number]>([
   ["at zero by itself", {}, 0.5],
-  ["where the author put it", { catAxisCrossesAt: 5 }, 0.75],
-  ["at the edge when it crosses there", { catAxisCrossesAt: -10 }, 0],
-  ["at the edge when it crosses the least value", { catAxisCrosses: "min" }, 0],
+  ["where the author put it", { crossesAt: 5 }, 0.75],
+  ["at the edge when it crosses there", { crossesAt: -10 }, 0],
+  ["at the edge when it crosses the least value", { crosses: "min" }, 0],
 ])("the upright axis of a scatter chart stands %s", (_name, crossing, share) => {
   const { texts } = paint({
     chartType: "scatter",
     categories: [],
     series: [testSeries([1, 2], { seriesType: "scatter", categories: ["-10", "10"] })],
-    catAxisScale: { min: -10, max: 10, majorUnit: 10 },
-    ...crossing,
-    valAxisFormatCode: '0"°"',
+    catAxis: { scale: { min: -10, max: 10, majorUnit: 10 } },
+    valAxis: { ...crossing, formatCode: '0"°"' },
   });
   const placeOf = (word: string) => texts.find(({ text }) => text === word)!.x;
   const [start, end] = [placeOf("-10"), placeOf("10")];
@@ -293,27 +308,31 @@ describe("an axis stands where it crosses the other", () => {
   const sideways = { chartType: "clusteredBarH" } as const;
 
   test.each<[string, Partial<ChartModel>, (place: Place) => boolean]>([
-    ["at the highest value", { valAxisCrosses: "max" }, (at) => at.a!.y < at["4"]!.y],
+    ["at the highest value", { catAxis: { crosses: "max" } }, (at) => at.a!.y < at["4"]!.y],
     [
       "at the second name",
-      { catAxisCrossesAt: 2 },
+      { valAxis: { crossesAt: 2 } },
       (at) => at.a!.x < at["0"]!.x && at["0"]!.x < at.b!.x,
     ],
-    ["with its values at the end", { valAxisTickLabelPos: "high" }, (at) => at.b!.x < at["0"]!.x],
+    [
+      "with its values at the end",
+      { valAxis: { tickLabelPos: "high" } },
+      (at) => at.b!.x < at["0"]!.x,
+    ],
     ["below lying bars", sideways, (at) => at.b!.y < at.a!.y && at.a!.y < at["0"]!.y],
     [
       "above them when the first is at the top",
-      { ...sideways, catAxisReversed: true },
+      { ...sideways, catAxis: { orientation: "maxMin" } },
       (at) => at["0"]!.y < at.a!.y && at.a!.y < at.b!.y,
     ],
     [
       "right of them at the highest value",
-      { ...sideways, valAxisCrosses: "max" },
+      { ...sideways, catAxis: { crosses: "max" } },
       (at) => at["4"]!.x < at.a!.x,
     ],
   ])("%s", (_name, fields, isRight) => {
     const series = [testSeries([4, 2])];
-    const scale = { valMin: 0, valMax: 4, valAxisMajorUnit: 4 };
+    const scale = { valAxis: { min: 0, max: 4, majorUnit: 4 } };
     const { texts } = paint({ categories, varyColors: false, series, ...scale, ...fields });
     expect(isRight(Object.fromEntries(texts.map((one) => [one.text, one])))).toBe(true);
   });
@@ -348,7 +367,11 @@ test.each([
   ["from the last on", [45_002, 45_001, 45_000], 2, [-1.5, 3.5]],
 ])("values reach as far as a forecast of dates %s", (_name, dates, forward, ends) => {
   const series = [testSeries([1, 2, 3], { trendLines: [{ type: "linear", forward }] })];
-  const fields = { categories: dates.map(String), categoriesNumeric: true, catAxisDate: {} };
+  const fields = {
+    categories: dates.map(String),
+    categoriesNumeric: true,
+    catAxis: { dateAxis: {} },
+  };
   const { words } = paint({ chartType: "line", ...fields, series });
   const labels = words.map(Number).filter((value) => Math.abs(value) < 100);
   expect([Math.min(...labels), Math.max(...labels)]).toEqual(ends);
@@ -360,7 +383,13 @@ test.each([
 ] as const)("a row without a date takes no room from a %s", (seriesType, dispBlanksAs) => {
   const dates = { categories: ["45000", "45001", "45002", ""], categoriesNumeric: true };
   const series = [testSeries([2, 2, 2, null], { ...red, seriesType, smooth: true })];
-  const { pixel } = paint({ ...whole, ...dates, catAxisDate: {}, dispBlanksAs, series });
+  const { pixel } = paint({
+    ...whole,
+    ...dates,
+    catAxis: { ...whole.catAxis, dateAxis: {} },
+    dispBlanksAs,
+    series,
+  });
   expect([80, 200, 320].map((x) => pixel(x, 150)[0])).toEqual([255, 255, 255]);
 });
 
@@ -373,22 +402,27 @@ test.each([
   const dates = { categories: ["45000", "45002", "45001"], categoriesNumeric: true };
   const look = { ...red, seriesType, lineWidthEmu: 254_000, showMarker: false };
   const series = [testSeries([3, 3, second], look)];
-  const { pixel } = paint({ ...whole, ...dates, catAxisDate: {}, series });
+  const { pixel } = paint({
+    ...whole,
+    ...dates,
+    catAxis: { ...whole.catAxis, dateAxis: {} },
+    series,
+  });
   expect([pixel(133, 155)[3], pixel(200, 80)[3]]).toEqual(drawn);
 });
 
 test("a forecast ends where a logarithmic axis has no place for it", () => {
   const trendLines = [{ type: "linear", forward: 4, line: { color: "FF0000", width: 4 } }] as const;
   const line = testSeries([4, 2], { seriesType: "line", showMarker: false, trendLines });
-  const { pixel } = paint({ ...whole, valAxisLogBase: 2, series: [line] });
+  const { pixel } = paint({ ...whole, valAxis: { ...whole.valAxis, logBase: 2 }, series: [line] });
   expect(pixel(350, 299)[3]).toBe(0);
 });
 
 test("bars below zero take the colour that their author chose", () => {
   const invertedFill = { fillType: "solid", color: "FF0000" } as const;
   const series = [testSeries([-4, 4], { ...green, invertIfNegative: true, invertedFill })];
-  expect(quarters({ series, valMin: -4 })).toEqual(["..gg", "..gg", "rr..", "rr.."]);
-  const turned = { series, valMin: -4, valAxisReversed: true };
+  expect(quarters({ series, valAxis: { min: -4 } })).toEqual(["..gg", "..gg", "rr..", "rr.."]);
+  const turned = { series, valAxis: { min: -4, orientation: "maxMin" } } as const;
   expect(quarters(turned)).toEqual(["rr..", "rr..", "..gg", "..gg"]);
 });
 
@@ -411,9 +445,8 @@ test("numbers on axes and labels have the colours that their formats give them",
   const { texts } = paint({
     categories,
     series: [testSeries([-2, 3], { seriesDataLabels: { showVal: true, formatCode } })],
-    valAxisFormatCode: formatCode,
-    valAxisFontColor: "00FF00",
-    catAxisHidden: true,
+    valAxis: { formatCode, fontColor: "00FF00" },
+    catAxis: { hidden: true },
   });
   const colorsOf = (sign: string) =>
     new Set(
@@ -428,7 +461,12 @@ test("a box is labelled with what can be read off it", () => {
     series: [{ name: "s", valuesByCategory: [[1, 2, 3, 4, 5, 6, 10]] }],
   };
   const series = [testSeries([], { seriesDataLabels: { showVal: true } })];
-  const { texts } = paint({ chartType: "boxWhisker", valAxisHidden: true, chartexBox, series });
+  const { texts } = paint({
+    chartType: "boxWhisker",
+    valAxis: { hidden: true },
+    chartexBox,
+    series,
+  });
   const figures = texts.map(({ text }) => Number(text)).filter((figure) => figure > 0);
   expect(figures.sort((one, other) => one - other)).toEqual([1, 2, 4, 4.428571, 6, 10]);
 });
@@ -469,16 +507,13 @@ test.each([
   const { texts, pixel } = paint({
     chartType: "clusteredBarH",
     categories: ["a"],
-    catAxisHidden: true,
-    catAxisReversed: isReversed,
+    catAxis: { hidden: true, orientation: isReversed ? "maxMin" : "minMax" },
     varyColors: false,
     series: [
       testSeries([4], { color: "FF0000" }),
       testSeries([25], { color: "0000FF", useSecondaryAxis: true }),
     ],
-    valMin: 0,
-    valMax: 4,
-    valAxisMajorUnit: 4,
+    valAxis: { min: 0, max: 4, majorUnit: 4 },
     secondaryValAxis: { min: 0, max: 50, majorUnit: 50, formatCode: '0"°"' },
   });
   const middle = 150;
@@ -501,7 +536,7 @@ const overTwoAxes = {
     { kind: "bar", seriesStart: 0, seriesCount: 1 },
     { kind: "line", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
   ],
-  valAxisHidden: true,
+  valAxis: { hidden: true },
   secondaryValAxis: { hidden: true },
 } as const satisfies Partial<ChartModel>;
 
@@ -526,22 +561,23 @@ test.each<[string, Partial<ChartModel>, -1 | 1]>([
   ["below the table of values", { dataTable: {}, secondaryCatAxis: {} }, 1],
   [
     "below the plot when both are at zero inside of it",
-    { valMin: -3, valMax: 3, secondaryValAxis: acrossPlot, secondaryCatAxis: {} },
+    { valAxis: { min: -3, max: 3 }, secondaryValAxis: acrossPlot, secondaryCatAxis: {} },
     1,
   ],
-  ["above the first", { valAxisCrosses: "max", secondaryCatAxis: { crosses: "max" } }, -1],
-  ["above the first when values grow downwards", { valAxisReversed: true }, -1],
+  ["above the first", { catAxis: { crosses: "max" }, secondaryCatAxis: { crosses: "max" } }, -1],
+  ["above the first when values grow downwards", { valAxis: { orientation: "maxMin" } }, -1],
   [
     "above names that are up there",
-    { catAxisTickLabelPos: "high", secondaryCatAxis: { crosses: "max" } },
+    { catAxis: { tickLabelPos: "high" }, secondaryCatAxis: { crosses: "max" } },
     -1,
   ],
 ])("names of a second category axis stand %s", (_name, fields, side) => {
   const reversed = { orientation: "maxMin", hidden: true } as const;
   const { texts } = paint({
     ...overTwoAxes,
-    ...(fields.valAxisReversed && { secondaryValAxis: reversed, secondaryCatAxis: {} }),
+    ...(fields.valAxis?.orientation && { secondaryValAxis: reversed, secondaryCatAxis: {} }),
     ...fields,
+    valAxis: { ...fields.valAxis, hidden: true },
   });
   const heightsOf = (isSecond: boolean) =>
     texts
@@ -560,7 +596,7 @@ test("the columns of a data table stand below the dates that they belong to", ()
   const { texts, pixel } = paint({
     categories: dates,
     categoriesNumeric: true,
-    catAxisDate: {},
+    catAxis: { dateAxis: {} },
     series: [testSeries([7, 8, 9], { ...red, catFormatCodes: ["", "", '"last" d'] })],
     varyColors: false,
     dataTable: {},
@@ -616,7 +652,7 @@ test("values below lying bars keep apart from each other, however long they are"
   const { texts } = paint({
     chartType: "clusteredBarH",
     categories: ["a"],
-    valAxisLogBase: 10,
+    valAxis: { logBase: 10 },
     series: [testSeries([1e12])],
   });
   const places = texts.filter(({ text }) => /^10*$/.test(text)).map(({ x }) => x);
@@ -627,13 +663,13 @@ test("values below lying bars keep apart from each other, however long they are"
 });
 
 test.each<[string, (mode: "wordArtVert") => Partial<ChartModel>]>([
-  ["names", (mode) => ({ categories: ["Tokyo", ""], catAxisLabelRotation: mode })],
+  ["names", (mode) => ({ categories: ["Tokyo", ""], catAxis: { labelRotation: mode } })],
   [
     "names beside bars",
     (mode) => ({
       chartType: "clusteredBarH",
       categories: ["Tokyo", ""],
-      catAxisLabelRotation: mode,
+      catAxis: { labelRotation: mode },
     }),
   ],
   [
@@ -643,7 +679,7 @@ test.each<[string, (mode: "wordArtVert") => Partial<ChartModel>]>([
       return { series: [testSeries([1, null], { name: "Tokyo", seriesDataLabels })] };
     },
   ],
-  ["the title of an axis", (mode) => ({ valAxisTitle: "Tokyo", valAxisTitleVerticalMode: mode })],
+  ["the title of an axis", (mode) => ({ valAxis: { title: "Tokyo", titleVerticalMode: mode } })],
   ["the title", (mode) => ({ title: "Tokyo", titleRotation: mode })],
   [
     "a note",
@@ -653,8 +689,9 @@ test.each<[string, (mode: "wordArtVert") => Partial<ChartModel>]>([
     },
   ],
 ])("letters stand below each other in %s", (_name, fieldsFor) => {
-  const common = { categories: ["", ""], series: [testSeries([1, 2])], valAxisHidden: true };
-  const { texts } = paint({ ...common, ...fieldsFor("wordArtVert") });
+  const fields = fieldsFor("wordArtVert");
+  const common = { categories: ["", ""], series: [testSeries([1, 2])] };
+  const { texts } = paint({ ...common, ...fields, valAxis: { ...fields.valAxis, hidden: true } });
   const letters = texts.filter(({ text }) => text !== "");
   expect(letters.map(({ text }) => text)).toEqual([..."Tokyo"]);
   const heights = letters.map(({ canvasY }) => canvasY);
@@ -670,8 +707,8 @@ test("crowded names from top to bottom leave some out, and cut none", () => {
   const { words } = paint({
     categories,
     series: [testSeries(categories.map(() => 1))],
-    catAxisLabelRotation: "wordArtVert",
-    valAxisHidden: true,
+    catAxis: { labelRotation: "wordArtVert" },
+    valAxis: { hidden: true },
   });
   const names = words.join("").split("n").slice(1);
   expect(names.length).toBeLessThan(40);
@@ -679,7 +716,7 @@ test("crowded names from top to bottom leave some out, and cut none", () => {
 });
 
 test.each<[string, Partial<ChartModel>]>([
-  ["names", { categories: Array(100).fill("a\n".repeat(20_000)), catAxisFontSizeHpt: 100 }],
+  ["names", { categories: Array(100).fill("a\n".repeat(20_000)), catAxis: { fontSizeHpt: 100 } }],
   ["titles", { title: "word ".repeat(20_000) }],
   [
     "labels",
@@ -706,14 +743,12 @@ test("the least value below lying bars stays on the chart", () => {
 
 test("long titles of axes wrap, and lose no word", () => {
   const words = Array.from({ length: 16 }, (_, index) => `word${index}`);
-  for (const valAxisTitleRotation of [undefined, 0]) {
+  for (const titleRotation of [undefined, 0]) {
     const { words: painted } = paint({
       categories,
       series: [testSeries([1, 2], { name: "series" })],
-      valAxisTitle: words.join(" "),
-      valAxisTitleRotation,
-      catAxisHidden: true,
-      valAxisHidden: true,
+      valAxis: { title: words.join(" "), titleRotation, hidden: true },
+      catAxis: { hidden: true },
     });
     expect(painted.length).toBeGreaterThan(1);
     expect(painted.join(" ")).toBe(words.join(" "));
@@ -764,9 +799,9 @@ test.each([
   const { texts } = paint({
     chartType: "clusteredBarH",
     categories: ["bar"],
-    catAxisReversed: isReversed,
+    catAxis: { orientation: isReversed ? "maxMin" : "minMax" },
     series: [testSeries([4]), testSeries([25], { useSecondaryAxis: hasTwo })],
-    valAxisTitle: "Euros",
+    valAxis: { title: "Euros" },
     secondaryValAxis: hasTwo ? { title: "Degrees" } : undefined,
   });
   const found = texts.filter(({ text }) => order.includes(text));

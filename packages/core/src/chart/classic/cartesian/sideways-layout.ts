@@ -71,7 +71,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const gap = labels.shown.length > 0 ? sideLabelGap(labels, scale) + edge : margin;
   // Beside an axis in the middle of the plot the names need less room outside it.
   const axisPlace = categoryAxisPlace(data, values.values);
-  const hasLevels = labels.shown.length > 0 && !chart.catAxisNoMultiLevelLabels;
+  const hasLevels = labels.shown.length > 0 && !chart.catAxis?.noMultiLevelLabels;
   const outerLevels = hasLevels ? categories.source.levels : [];
   const categoryPlace = outerLevels.length > 0 ? leftOfPlot(axisPlace) : axisPlace;
   const across = labels.height + gap + levelsHeight(outerLevels, labels, scale);

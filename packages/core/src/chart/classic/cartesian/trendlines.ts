@@ -23,7 +23,7 @@ export function paintTrendLines(
   xOf = space.categories.xOf,
 ): void {
   const { context, chart, scale, plot } = space;
-  const logBase = series.isSecondary ? chart.secondaryValAxis?.logBase : chart.valAxisLogBase;
+  const logBase = (series.isSecondary ? chart.secondaryValAxis : chart.valAxis)?.logBase;
   const hasPlace = ([, y]: Sample) => y > 0 || !isLogarithmic(logBase);
   for (const trendLine of series.series.trendLines ?? []) {
     const whole = trendPath(series, trendLine, xOf, space.categories.curvePlaces);

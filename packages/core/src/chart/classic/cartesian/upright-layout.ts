@@ -67,7 +67,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     ? noCategoryLabels
     : layoutCategoryLabels(context, chart, categories.axis, places, pw, free, scale);
   const isShown = labels.shown.length > 0;
-  const outerLevels = isShown && !chart.catAxisNoMultiLevelLabels ? categories.source.levels : [];
+  const outerLevels = isShown && !chart.catAxis?.noMultiLevelLabels ? categories.source.levels : [];
   const categoryPlace = outerLevels.length > 0 ? belowPlot(axisPlace) : axisPlace;
   const labelHeight = isShown
     ? labelGap(categories.axis, labels.fontPx, scale) +

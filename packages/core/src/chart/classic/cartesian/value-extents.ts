@@ -3,7 +3,6 @@
 
 import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { valueAxisMembers } from "../../primary-axes.ts";
 import type { ErrorBars } from "../../series-model.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
@@ -116,9 +115,9 @@ export function scaleOfAxis(
   isHorizontal: boolean,
 ): ValueScale {
   const max = axis.max ?? (isOfZeros && !isPercent ? high : undefined);
-  const fields = valueAxisMembers({ ...axis, max });
+  const own = { ...axis, max };
   // A hidden axis has no labels that need room.
   const length = axis.hidden ? undefined : lengthPt;
   const orientation = isHorizontal ? "horizontal" : "vertical";
-  return valueAxisScale(fields, low, high, length, isPercent, orientation, smoothed, mayLeaveZero);
+  return valueAxisScale(own, low, high, length, isPercent, orientation, smoothed, mayLeaveZero);
 }

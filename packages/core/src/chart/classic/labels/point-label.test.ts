@@ -86,13 +86,13 @@ describe("a category", () => {
   test.each<[string, Partial<ChartModel>, Partial<ChartSeries>, string]>([
     [
       "that is a text stays as it is",
-      { categories: ["1.10"], categoriesNumeric: false, catAxisFormatCode: "General" },
+      { categories: ["1.10"], categoriesNumeric: false, catAxis: { formatCode: "General" } },
       {},
       "1.10",
     ],
     [
       "that is a number is formatted",
-      { categories: ["0.5"], categoriesNumeric: true, catAxisFormatCode: "0%" },
+      { categories: ["0.5"], categoriesNumeric: true, catAxis: { formatCode: "0%" } },
       {},
       "50%",
     ],

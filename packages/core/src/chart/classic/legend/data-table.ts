@@ -165,7 +165,7 @@ export function paintDataTable(
   context.fillStyle = textColor;
 
   // Columns stand below their categories, unless these run up the side.
-  const isReversed = chart.catAxisReversed && !/H(?:Pct)?$/.test(chart.chartType);
+  const isReversed = chart.catAxis?.orientation === "maxMin" && !/H(?:Pct)?$/.test(chart.chartType);
   const writeCentred = (lines: readonly string[], column: number, top: number, height: number) => {
     context.textAlign = "center";
     const place = isReversed ? headerLines.length - 1 - column : column;

@@ -27,7 +27,7 @@ test.each<[string, Partial<ChartModel>, string[]]>([
   ],
   [
     "them in order where the first is at the top",
-    { chartType: "clusteredBarH", catAxisReversed: true, series: [north, south] },
+    { chartType: "clusteredBarH", catAxis: { orientation: "maxMin" }, series: [north, south] },
     ["North", "South"],
   ],
   ["the points of a single series of bars", { series: [north] }, ["a", "b"]],

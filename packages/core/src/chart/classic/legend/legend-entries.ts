@@ -33,9 +33,9 @@ export function buildLegendEntries(
 
 /** A legend beside the plot lists the series from the bottom up, if the plot has them so. */
 function growsUpwardsBesideLegend(chart: ChartModel): boolean {
-  const { chartType, legendPos = "r", series, catAxisReversed } = chart;
+  const { chartType, legendPos = "r", series, catAxis } = chart;
   if (!/[lr]/.test(legendPos)) return false;
-  if (chartType === "clusteredBarH") return series.length > 1 && !catAxisReversed;
+  if (chartType === "clusteredBarH") return series.length > 1 && catAxis?.orientation !== "maxMin";
   const [, kind] = /^stacked(Bar|Area|Line)(?:Pct)?$/.exec(chartType) ?? [];
   return kind !== undefined && series.every((own) => own.seriesType === series[0]?.seriesType);
 }

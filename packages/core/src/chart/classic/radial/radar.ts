@@ -65,17 +65,17 @@ export function paintRadarChart(painting: ChartPainting): void {
       cy: plot.rect.y + plot.rect.h / 2,
       radius,
       spokes,
-      scale: valueAxisScale(chart, low, low === high ? 1 : high, radius / scale),
+      scale: valueAxisScale(chart.valAxis ?? {}, low, low === high ? 1 : high, radius / scale),
     };
     paintWeb(painting, web);
     for (const [index, series] of chart.series.entries()) {
       paintSeries(painting, series, seriesColor(series, index), web);
     }
-    if (!chart.valAxisHidden) paintValues(painting, web);
+    if (!chart.valAxis?.hidden) paintValues(painting, web);
     for (const label of labels) {
       const { x, y, w, h } = placeAtRim(label, web);
       context.font = label.font;
-      context.fillStyle = chart.catAxisFontColor ? colorToCss(chart.catAxisFontColor) : textColor;
+      context.fillStyle = label.color;
       context.textAlign = "center";
       context.textBaseline = "middle";
       const first = y + h / 2 - ((label.lines.length - 1) / 2) * label.lineHeight;
@@ -100,14 +100,16 @@ function measureCategories(
   spokes: number,
   maxWidth: number,
 ) {
-  if (chart.catAxisHidden || chart.catAxisTickLabelPos === "none") return [];
-  const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
+  const { catAxis: axis = {} } = chart;
+  if (axis.hidden || axis.tickLabelPos === "none") return [];
+  const size = fontSizeToUnits(axis.fontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
   const font = fontText({
     size,
-    family: chartFontFamily(chart, chart.catAxisFontFace, "minor"),
-    bold: chart.catAxisFontBold,
-    italic: chart.catAxisFontItalic,
+    family: chartFontFamily(chart, axis.fontFace, "minor"),
+    bold: axis.fontBold,
+    italic: axis.fontItalic,
   });
+  const color = axis.fontColor ? colorToCss(axis.fontColor) : textColor;
   context.font = font;
   return Array.from({ length: spokes }, (_, index) => {
     const lines = wrapLabel(context, categoryText(chart, chart.series[0], index), maxWidth);
@@ -115,7 +117,7 @@ function measureCategories(
     const lineHeight = size * 1.2;
     // Higher than the text, which leaves the values on the first spoke their place.
     const height = lines.length * lineHeight + size / 2;
-    return { lines, lineHeight, font, width, height, angle: spokeAngle(index, spokes) };
+    return { lines, lineHeight, font, color, width, height, angle: spokeAngle(index, spokes) };
   });
 }
 
@@ -125,8 +127,9 @@ function paintWeb({ context, chart, scale }: ChartPainting, web: Web): void {
   const box = squareAround({ x: cx, y: cy }, radius);
   const automatic = { color: gridColor, width: 0.75 * scale };
   context.save();
-  const { valAxisMajorGridlineStyle: gridline, catAxisMajorGridlineStyle: spoke } = chart;
-  if (chart.valAxisMajorGridlines && applyChartLine(context, gridline, scale, automatic, box)) {
+  const { valAxis: axis = {}, catAxis = {} } = chart;
+  const { majorGridlineStyle: gridline, lineColor: color, lineWidthEmu: widthEmu } = axis;
+  if (axis.majorGridlines && applyChartLine(context, gridline, scale, automatic, box)) {
     for (const value of web.scale.majorLines) {
       const fraction = web.scale.frac(value);
       context.beginPath();
@@ -138,11 +141,9 @@ function paintWeb({ context, chart, scale }: ChartPainting, web: Web): void {
       context.stroke();
     }
   }
-  const { valAxisLineColor, valAxisLineHidden, valAxisLineWidthEmu } = chart;
-  const axis = valAxisLineColor && !valAxisLineHidden;
-  const line = axis ? { color: valAxisLineColor, widthEmu: valAxisLineWidthEmu } : spoke;
-  const hasSpokes = axis || chart.catAxisMajorGridlines;
-  if (hasSpokes && applyChartLine(context, line, scale, automatic, box)) {
+  const hasLine = color && !axis.lineHidden;
+  const line = hasLine ? { color, widthEmu } : catAxis.majorGridlineStyle;
+  if ((hasLine || catAxis.majorGridlines) && applyChartLine(context, line, scale, automatic, box)) {
     context.beginPath();
     for (let index = 0; index < spokes; index++) {
       const { x, y } = pointAt(web, index, 1);
@@ -155,22 +156,22 @@ function paintWeb({ context, chart, scale }: ChartPainting, web: Web): void {
 }
 
 function paintValues({ context, chart, scale }: ChartPainting, web: Web): void {
-  if (chart.valAxisTickLabelPos === "none") return;
-  const size = fontSizeToUnits(chart.valAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
+  const { valAxis: axis = {}, date1904, regionalFormat } = chart;
+  if (axis.tickLabelPos === "none") return;
+  const size = fontSizeToUnits(axis.fontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
   context.font = fontText({
     size,
-    family: chartFontFamily(chart, chart.valAxisFontFace, "minor"),
-    bold: chart.valAxisFontBold,
-    italic: chart.valAxisFontItalic,
+    family: chartFontFamily(chart, axis.fontFace, "minor"),
+    bold: axis.fontBold,
+    italic: axis.fontItalic,
   });
-  context.fillStyle = chart.valAxisFontColor ? colorToCss(chart.valAxisFontColor) : textColor;
+  context.fillStyle = axis.fontColor ? colorToCss(axis.fontColor) : textColor;
   context.textAlign = "right";
   context.textBaseline = "middle";
-  const { valAxisFormatCode, valAxisDisplayUnits = 1, date1904, regionalFormat } = chart;
   for (const value of web.scale.majorLines) {
     const { x, y } = pointAt(web, 0, web.scale.frac(value));
-    const shown = value / valAxisDisplayUnits;
-    const text = formatNumberText(shown, valAxisFormatCode, date1904, regionalFormat);
+    const shown = value / (axis.displayUnits ?? 1);
+    const text = formatNumberText(shown, axis.formatCode, date1904, regionalFormat);
     context.fillText(text, x - size / 2, y);
   }
 }

@@ -1,9 +1,7 @@
-// The scale of the primary value axis, from the data and what the chart asks for.
-// Percent axes count in per cent here, while the chart keeps their bounds and units as
-// fractions.
+// The scale of a value axis, from the data and what the chart asks for. Percent axes count in per
+// cent here, while the chart keeps their bounds and units as fractions.
 
-import type { ChartModel } from "../../chart-model.ts";
-import type { ValAxisFields } from "../../primary-axes.ts";
+import type { ValueAxis } from "../../axis-model.ts";
 import {
   type AxisOrientation,
   automaticPercentUnit,
@@ -26,7 +24,7 @@ export interface ValueScale {
 
 /** `smoothed` is how far smoothed curves reach, for percent axes alone. */
 export function valueAxisScale(
-  chart: Pick<ChartModel, keyof ValAxisFields>,
+  axis: ValueAxis,
   dataLow: number,
   dataHigh: number,
   axisLenPt?: number,
@@ -35,15 +33,15 @@ export function valueAxisScale(
   smoothed?: readonly [low: number, high: number],
   mayLeaveZero = false,
 ): ValueScale {
-  const { valAxisLogBase: logBase, valAxisMinorGridlines, valAxisMinorTickMark } = chart;
+  const { logBase, minorGridlines, minorTickMark } = axis;
   const inAxisUnits = (value: number | undefined) =>
     value !== undefined && isPercent ? value * 100 : value;
   const isLinear = !isLogarithmic(logBase);
   const [smoothedLow, smoothedHigh] = (isPercent && smoothed) || [0, 0];
-  const widensLow = chart.valMin === undefined && smoothedLow < Math.min(dataLow, 0);
-  const widensHigh = chart.valMax === undefined && smoothedHigh > Math.max(dataHigh, 0);
+  const widensLow = axis.min === undefined && smoothedLow < Math.min(dataLow, 0);
+  const widensHigh = axis.max === undefined && smoothedHigh > Math.max(dataHigh, 0);
 
-  let majorUnit = inAxisUnits(chart.valAxisMajorUnit);
+  let majorUnit = inAxisUnits(axis.majorUnit);
   if (isPercent && isLinear && !isUnit(majorUnit)) {
     const low = widensLow ? smoothedLow : dataLow;
     const high = widensHigh ? smoothedHigh : dataHigh;
@@ -53,28 +51,28 @@ export function valueAxisScale(
   const dataMin = widensLow && unit ? Math.floor(smoothedLow / unit) * unit : dataLow;
   const dataMax = widensHigh && unit ? Math.ceil(smoothedHigh / unit) * unit : dataHigh;
 
-  const needsMinorTicks = valAxisMinorTickMark !== undefined && valAxisMinorTickMark !== "none";
+  const needsMinorTicks = minorTickMark !== undefined && minorTickMark !== "none";
   const scale = resolveScale({
     dataMin,
     dataMax,
-    explicitMin: inAxisUnits(chart.valMin) ?? (isPercent ? dataMin : undefined),
-    explicitMax: inAxisUnits(chart.valMax) ?? (isPercent ? dataMax : undefined),
-    ticksOnMultiples: chart.valMin === undefined,
+    explicitMin: inAxisUnits(axis.min) ?? (isPercent ? dataMin : undefined),
+    explicitMax: inAxisUnits(axis.max) ?? (isPercent ? dataMax : undefined),
+    ticksOnMultiples: axis.min === undefined,
     axisLenPt,
     axisOrientation: orientation,
     majorUnit,
-    minorUnit: inAxisUnits(chart.valAxisMinorUnit),
-    needMinor: valAxisMinorGridlines === true || needsMinorTicks,
+    minorUnit: inAxisUnits(axis.minorUnit),
+    needMinor: minorGridlines === true || needsMinorTicks,
     logBase,
     mayLeaveZero,
-    reversed: chart.valAxisReversed === true,
+    reversed: axis.orientation === "maxMin",
   });
   return {
     min: scale.min,
     max: scale.max,
     step: scale.majorUnit,
     majorLines: scale.majorTicks,
-    minorLines: valAxisMinorGridlines === true ? scale.minorTicks : [],
+    minorLines: minorGridlines === true ? scale.minorTicks : [],
     minorTicks: scale.minorTicks,
     frac: scale.fraction,
   };

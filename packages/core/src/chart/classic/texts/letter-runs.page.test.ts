@@ -13,8 +13,8 @@ const places: readonly (readonly [string, (runs: readonly RichRun[]) => Partial<
     (runs) => ({
       categories: [""],
       series,
-      catAxisHidden: true,
-      valAxisHidden: true,
+      catAxis: { hidden: true },
+      valAxis: { hidden: true },
       title: "title",
       titleRichRuns: runs,
     }),
