@@ -19,7 +19,8 @@ import type { Challenge } from "./remote-session.ts";
 import type { FindAddresses } from "./server-address.ts";
 import type { Credentials } from "./vault.ts";
 
-const LARGEST_RECORD = 64 * 1024;
+/** Some servers send a page of their own where a record is missing. */
+const LARGEST_RECORDS = 512 * 1024;
 
 export class Authorization implements OAuthClientProvider {
   credentials: Credentials = {};
@@ -105,7 +106,7 @@ export class Authorization implements OAuthClientProvider {
     const { resourceMetadataUrl, scope } = this.#challenge;
     return auth(this, {
       serverUrl: this.#home,
-      fetchFn: guardedFetch(this.#home, this.#find, { mostBytes: LARGEST_RECORD }),
+      fetchFn: guardedFetch(this.#home, this.#find, { mostBytes: LARGEST_RECORDS }),
       ...(resourceMetadataUrl && { resourceMetadataUrl }),
       ...(scope && { scope }),
       ...(authorizationCode !== undefined && { authorizationCode }),
@@ -159,7 +160,7 @@ export async function renewTokens(
 ): Promise<OAuthTokens | undefined> {
   if (!client || !tokens?.refresh_token || !discovery) return undefined;
   const resource = discovery.resourceMetadata?.resource;
-  const ask = guardedFetch(home, find, { mostBytes: LARGEST_RECORD });
+  const ask = guardedFetch(home, find, { mostBytes: LARGEST_RECORDS });
   try {
     const renewed = await refreshAuthorization(discovery.authorizationServerUrl, {
       clientInformation: client,
@@ -208,7 +209,7 @@ export async function revokeTokens(
         client_id: client.client_id,
         ...(client.client_secret && { client_secret: client.client_secret }),
       });
-      const answer = await guardedFetch(home, find, { mostBytes: LARGEST_RECORD })(endpoint, {
+      const answer = await guardedFetch(home, find, { mostBytes: LARGEST_RECORDS })(endpoint, {
         method: "POST",
         body,
       });

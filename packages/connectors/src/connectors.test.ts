@@ -14,6 +14,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Account, Connectors } from "./connectors.ts";
+import { guardedFetch } from "./guarded-fetch.ts";
 import { Seal } from "./seal.ts";
 import { addressesFor, publicAddresses, readServerAddress } from "./server-address.ts";
 import { TestToolServer } from "./test-tool-server.ts";
@@ -199,6 +200,10 @@ test("names that hide something and floods of text don't get in", async () => {
   expect(tools[1]?.description.length).toBeLessThan(2010);
   server.tools = [{ name: "long", description: "x".repeat(10_000_000), inputSchema: schema }];
   await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
+  // No page is too long, but there is always another one.
+  server.tools = [{ name: "long", description: "x".repeat(1_000_000), inputSchema: schema }];
+  server.nextPage = "more";
+  await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
   // One that never ends, and says nothing.
   server.intercept = (_request, response) => {
     response.writeHead(200, { "Content-Type": "text/event-stream" });
@@ -206,6 +211,16 @@ test("names that hide something and floods of text don't get in", async () => {
     return !!response.on("close", () => clearInterval(flood));
   };
   await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
+});
+
+test("an answer that comes letter by letter has an end", async () => {
+  server.intercept = (_request, response) => {
+    const drip = setInterval(() => response.write(" "), 10);
+    return !!response.on("close", () => clearInterval(drip));
+  };
+  const home = new URL(server.address);
+  const answer = await guardedFetch(home, addressesFor, { longestMs: 300 })(home);
+  await expect(answer.text()).rejects.toThrow();
 });
 
 test("an answer keeps its files, and loses what would hide a part of its text", async () => {

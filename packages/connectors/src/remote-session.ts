@@ -65,7 +65,7 @@ export async function withServer<T>(
   let broken: Error | undefined;
   const refusal: { status?: number; challenge?: Challenge } = {};
   const ask = guardedFetch(home, find, {
-    silenceMs: CALL_MS,
+    longestMs: CALL_MS,
     onFlood(failure) {
       broken = failure;
       void client.close();

@@ -20,6 +20,8 @@ const noteTool = {
 
 export class TestToolServer {
   tools: unknown[] = [noteTool];
+  /** Whoever is told of one asks for the rest of the list. */
+  nextPage: string | undefined;
   /** Whether it wants somebody's authorisation. */
   needsSignIn = true;
   saysWhoItIs = false;
@@ -157,7 +159,7 @@ export class TestToolServer {
         capabilities: { tools: {} },
         serverInfo: { name: "test", version: "1" },
       };
-    if (method === "tools/list") return { tools: this.tools };
+    if (method === "tools/list") return { tools: this.tools, nextCursor: this.nextPage };
     if (method !== "tools/call") return {};
     this.calls.push({ name: params.name, input: params.arguments });
     return this.answer(params.name, params.arguments);

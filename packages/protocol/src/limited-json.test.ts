@@ -12,7 +12,8 @@ test("two megabytes of the shortest cells are read", () => {
   expect(parseLimited(JSON.stringify(tables))).toHaveLength(1000);
 });
 
-test("no text ends where its bytes come in two pieces", () => {
+test("a text ends with its line, and not where its bytes come in two pieces", () => {
+  expect(valueLimit(2)(Buffer.from(': "\\\n[[[]]]'))).toBe(false);
   const isFew = valueLimit();
   for (const piece of ['["a\\', `"${"[".repeat(1e6)}`])
     expect(isFew(Buffer.from(piece))).toBe(true);

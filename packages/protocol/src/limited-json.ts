@@ -6,23 +6,30 @@
  * bytes. However they are nested, so many values take about half a second to read.
  */
 const MOST_VALUES = 1_000_000;
-const [QUOTE, BACKSLASH] = [34, 92];
+const [SPACE, QUOTE, BACKSLASH] = [32, 34, 92];
 /** A comma, "[" and "{". */
 const beforeValue = [44, 91, 123];
 
-/** Is given JSON piece by piece, and says whether it can still be read quickly. */
-export function valueLimit(): (piece: Uint8Array) => boolean {
-  let values = 0;
+/**
+ * Is given JSON piece by piece, and says whether it can still be read quickly: `all` counts what
+ * several texts hold together.
+ */
+export function valueLimit(
+  most = MOST_VALUES,
+  all = { values: 0 },
+): (piece: Uint8Array) => boolean {
   let isText = false;
   let isEscaped = false;
   return (piece) => {
     for (const byte of piece) {
-      if (isEscaped) isEscaped = false;
+      // No text goes on in the next line, whatever stands between two pieces of JSON.
+      if (byte < SPACE) isText = isEscaped = false;
+      else if (isEscaped) isEscaped = false;
       else if (byte === QUOTE) isText = !isText;
       else if (isText) isEscaped = byte === BACKSLASH;
-      else if (beforeValue.includes(byte)) values += 1;
+      else if (beforeValue.includes(byte)) all.values += 1;
     }
-    return values <= MOST_VALUES;
+    return all.values <= most;
   };
 }
 
