@@ -223,6 +223,23 @@ test("an answer that comes letter by letter has an end", async () => {
   await expect(answer.text()).rejects.toThrow();
 });
 
+test("a call that was stopped before its turn came isn't made", async () => {
+  const account = await connect();
+  const answers: (() => void)[] = [];
+  server.answer = () => new Promise((resolve) => answers.push(() => resolve({ content: [] })));
+  const stop = new AbortController();
+  const tool = account.tools[0] ?? { name: "", print: "" };
+  const calls = Array.from({ length: 6 }, () =>
+    connectors.call(account.id, tool, { title: "Tea" }, stop.signal),
+  );
+  await vi.waitFor(() => expect(answers).toHaveLength(5));
+  stop.abort();
+  for (const answer of answers) answer();
+  await expect(Promise.all(calls.slice(0, 5))).resolves.toHaveLength(5);
+  await expect(calls[5]).rejects.toBe(stop.signal.reason);
+  expect(server.calls).toHaveLength(5);
+});
+
 test("an answer keeps its files, and loses what would hide a part of its text", async () => {
   const account = await connect();
   server.answer = () => ({

@@ -220,11 +220,12 @@ export class Connectors {
     this.#onChange(account.owner);
   }
 
-  /** Runs exactly the tool that somebody agreed to, or none. */
+  /** Runs exactly the tool that somebody agreed to, or none: also once it was stopped. */
   async call(
     id: string,
     tool: Pick<RemoteTool, "name" | "print">,
     input: Readonly<Record<string, unknown>>,
+    stopped?: AbortSignal,
   ): Promise<ToolAnswer> {
     const { listTools, callOptions, readAnswer, AccessMissing } = await protocol();
     let isSent = false;
@@ -236,6 +237,7 @@ export class Connectors {
           "connector_tool_changed",
           `The server changed what ${tool.name} is`,
         );
+      stopped?.throwIfAborted();
       isSent = true;
       const answer = await client.callTool(
         { name: tool.name, arguments: { ...input } },
@@ -245,6 +247,7 @@ export class Connectors {
       return readAnswer(answer as Parameters<typeof readAnswer>[0]);
     });
     return called.catch((error) => {
+      if (!isSent) stopped?.throwIfAborted();
       if (error instanceof AccessMissing) this.#lacking.set(id, error.challenge);
       const isLost =
         error instanceof ConnectorFailure && error.code === "connector_server_unreachable";

@@ -73,7 +73,7 @@ export class Approval {
 
   /** What is stopped may go on for a while, or be done already: nobody waits for that. */
   async carryOut<Result extends { readonly outcome: Outcome }>(
-    act: () => Promise<Result>,
+    act: (stopped: AbortSignal) => Promise<Result>,
     stopped: AbortSignal,
   ): Promise<Result> {
     const stop = deferred<never>();
@@ -82,7 +82,7 @@ export class Approval {
     if (stopped.aborted) end();
     let outcome: Outcome = "failed";
     try {
-      const result = await Promise.race([act(), stop.promise]);
+      const result = await Promise.race([act(stopped), stop.promise]);
       outcome = result.outcome;
       return result;
     } finally {

@@ -98,10 +98,15 @@ export class TeammateTools {
    * What only its owner can mend is asked of them. A program that gave up waiting tells nobody
    * what came of it: the teammate does.
    */
-  async call(task: Task, wish: ToolWish, isAwaited = () => true): Promise<Called> {
+  async call(
+    task: Task,
+    wish: ToolWish,
+    stopped: AbortSignal,
+    isAwaited = () => true,
+  ): Promise<Called> {
     const core = this.#core;
     const { place, agent } = task;
-    const called = await this.run(wish);
+    const called = await this.run(wish, stopped);
     if ((called.reply.wish || !isAwaited()) && !core.isClosed) {
       const personId = askerOf(core.store, task) ?? "";
       const reply = { ...called.reply, personId: ownerOf(core, wish, personId) };
@@ -112,16 +117,22 @@ export class TeammateTools {
     return called;
   }
 
-  /** Called after a yes, by those who tell by themselves what came of it. */
-  run(wish: ToolWish): Promise<Called> {
+  /**
+   * Called after a yes, by those who tell by themselves what came of it. Fails where it was stopped
+   * before the server had heard of it.
+   */
+  run(wish: ToolWish, stopped?: AbortSignal): Promise<Called> {
     const tool = { name: wish.tool, print: wish.print };
-    return this.#core.connectors.call(wish.accountId, tool, wish.input).then(
+    return this.#core.connectors.call(wish.accountId, tool, wish.input, stopped).then(
       (answer) => ({
         outcome: answer.isError ? "failed" : "done",
         answer,
         reply: this.#replyOf(wish, answer),
       }),
-      (error: Error) => this.#explain(wish, error),
+      (error: Error) => {
+        if (error === stopped?.reason) throw error;
+        return this.#explain(wish, error);
+      },
     );
   }
 

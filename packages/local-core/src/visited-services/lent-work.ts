@@ -347,7 +347,9 @@ export class LentWork {
 
   #run(wish: ToolWish): Promise<ToolResult> {
     const isThere = this.#accountsThere.some(({ id }) => id === wish.accountId);
-    return isThere ? this.#office.callThere(this.computerId, wish) : this.#core.tools.run(wish);
+    return isThere
+      ? this.#office.callThere(this.computerId, wish)
+      : this.#core.tools.run(wish, this.#stopped.signal);
   }
 
   async #prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {

@@ -20,7 +20,7 @@ const MOST_FOUND = 20;
 
 interface Way {
   readonly made: MadeThings;
-  underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told>;
+  underYes(wish: AskedWish, act: (stopped: AbortSignal) => Promise<Told>): Promise<Told>;
 }
 
 /** `memory`: how much the model is told of a conversation, in characters. */
@@ -32,8 +32,8 @@ export function accountTools(
 ): OwnTool[] {
   const use = async (offered: OfferedTool, input: Input) => {
     const wish = wishFor(offered, input);
-    return way.underYes(wish, async () => {
-      const { outcome, answer } = await core.tools.call(task, wish);
+    return way.underYes(wish, async (stopped) => {
+      const { outcome, answer } = await core.tools.call(task, wish, stopped);
       const kept = answer.files.map((file) => way.made.take(file));
       const told = [answer.text, ...kept].filter(Boolean).join("\n\n") || "Done.";
       return {

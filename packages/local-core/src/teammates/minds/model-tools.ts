@@ -348,7 +348,7 @@ export class ModelTools {
   }
 
   /** The one way to whatever a model does outside of the conversation. */
-  async underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told> {
+  async underYes(wish: AskedWish, act: (stopped: AbortSignal) => Promise<Told>): Promise<Told> {
     const id = `${this.#steps - 1}`;
     const use = this.#uses.get(id);
     // Nothing has begun while its question is open.

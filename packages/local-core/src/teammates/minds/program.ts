@@ -245,7 +245,7 @@ async function useTool(
     givenUp,
   });
   if (!approval.isAllowed) return refusal(approval.refusal);
-  const call = () => core.tools.call(task, wish, isAwaited);
+  const call = (stopped: AbortSignal) => core.tools.call(task, wish, stopped, isAwaited);
   return (await approval.carryOut(call, sheet.stopped)).answer;
 }
 
