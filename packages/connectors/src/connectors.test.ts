@@ -240,6 +240,18 @@ test("a call that was stopped before its turn came isn't made", async () => {
   expect(server.calls).toHaveLength(5);
 });
 
+test("tokens of an account that isn't kept are withdrawn", async () => {
+  const beginning = await begin();
+  const page = beginning.kind === "authorize" ? beginning.address : "";
+  const answer = await fetch(page, { redirect: "manual" });
+  const back = new URL(answer.headers.get("location") ?? "").searchParams;
+  server.intercept = ({ url }, response) => url === "/mcp" && !!response.writeHead(503).end();
+  const finished = connectors.finish(ada, back.get("state") ?? "", back.get("code") ?? "");
+  await expect(finished).rejects.toMatchObject({ code: "connector_server_unreachable" });
+  await vi.waitFor(() => expect(server.steps).toContain("revoke"));
+  expect(server.accessTokens.size).toBe(0);
+});
+
 test("an answer keeps its files, and loses what would hide a part of its text", async () => {
   const account = await connect();
   server.answer = () => ({
@@ -425,6 +437,16 @@ test("a copy of the folder opens no account without the key that lies elsewhere"
   const other = "00000000-0000-4000-8000-000000000000";
   writeFileSync(join(folder, `${other}.json`), closed);
   expect(open("key").accounts("ada")).toMatchObject([{ id: account.id }]);
+  // Where a key has no place, nobody is asked to agree to anything.
+  writeFileSync(join(keys, "file"), "");
+  connectors = open("../file/key");
+  const steps = [...server.steps];
+  await expect(begin()).rejects.toThrow();
+  expect(server.steps).toEqual(steps);
+  expect(console.error).toHaveBeenCalledWith(
+    expect.stringContaining("--account-key"),
+    expect.stringContaining("file"),
+  );
   vi.restoreAllMocks();
   rmSync(keys, { recursive: true });
 });

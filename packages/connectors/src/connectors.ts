@@ -74,6 +74,7 @@ export class Connectors {
   readonly #renewals = new Map<string, Promise<boolean>>();
   readonly #line = new Line(MOST_AT_ONCE);
   readonly #find: FindAddresses;
+  readonly #seal: Seal | undefined;
 
   /** Hears of accounts that came, went or need their person. */
   readonly #onChange: (owner: string) => void;
@@ -85,6 +86,7 @@ export class Connectors {
   ) {
     this.#onChange = onChange;
     this.#find = find;
+    this.#seal = seal;
     this.#vault = new Vault(folder, seal);
   }
 
@@ -105,6 +107,8 @@ export class Connectors {
   }
 
   async #begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
+    // Nobody shall agree to what can't be kept.
+    this.#seal?.requireKey();
     if (!choice.accountId) requireRoom([...this.accounts(choice.owner), choice]);
     const { withServer, lookAround, NotAuthorized, Authorization } = await protocol();
     let challenge = this.#moreFor(choice.accountId);
@@ -161,13 +165,16 @@ export class Connectors {
     code: string,
     issuers: readonly string[],
   ): Promise<Account> {
-    const { withServer, lookAround, NotAuthorized } = await protocol();
+    const { withServer, lookAround, revokeTokens, NotAuthorized } = await protocol();
     const credentials = await authorization.finish(code, issuers);
     try {
       const token = credentials.tokens?.access_token;
       const facts = await withServer(choice.address, this.#find, token, lookAround);
       return this.#keep(choice, facts, credentials);
     } catch (error) {
+      // Nobody could do so later.
+      if (!this.#vault.all().some((one) => one.credentials === credentials))
+        void revokeTokens(choice.address, this.#find, credentials);
       if (!(error instanceof NotAuthorized)) throw error;
       throw new ConnectorFailure("connector_access_missing", "The server refuses its own token");
     }

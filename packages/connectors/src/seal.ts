@@ -19,11 +19,15 @@ export class Seal {
     this.#key = readKey(keyFile);
   }
 
-  /** The first one makes the key. */
-  close(accountId: string, text: string): string {
+  /** The first account makes it. */
+  requireKey(): Buffer {
     this.#key ??= makeKey(this.#keyFile);
+    return this.#key;
+  }
+
+  close(accountId: string, text: string): string {
     const nonce = randomBytes(NONCE_BYTES);
-    const cipher = createCipheriv(CIPHER, this.#key, nonce).setAAD(Buffer.from(accountId));
+    const cipher = createCipheriv(CIPHER, this.requireKey(), nonce).setAAD(Buffer.from(accountId));
     const closed = [nonce, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
     return Buffer.concat(closed).toString("base64");
   }
@@ -42,12 +46,17 @@ export class Seal {
 /** Without it, the service runs, and nobody's account opens until it is back. */
 function readKey(path: string): Buffer | undefined {
   try {
+    // What would keep the first account from making it is told at the start.
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     const key = Buffer.from(readFileSync(path, "utf8"), "base64");
     if (key.length === KEY_BYTES) return key;
     console.error(`[Connectors] ${path} holds no key of accounts`);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT")
-      console.error("[Connectors] the key of accounts can't be read:", error);
+      console.error(
+        "[Connectors] the key of accounts has no place here, or can't be read. Name one with --account-key:",
+        (error as Error).message,
+      );
   }
   return undefined;
 }
@@ -56,7 +65,6 @@ function readKey(path: string): Buffer | undefined {
 function makeKey(path: string): Buffer {
   if (existsSync(path)) throw new Error(`${path} can't be used as the key of accounts`);
   const key = randomBytes(KEY_BYTES);
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   // Half a key, from a full disk, would be in the way of a whole one.
   writeFileSync(`${path}.new`, `${key.toString("base64")}\n`, { mode: 0o600, flush: true });
   renameSync(`${path}.new`, path);
