@@ -40,6 +40,8 @@ export const mostOfOne = {
   computers: 20,
   /** Reminders, too. Each may come every minute. */
   jobs: 100,
+  /** Of its computers together. */
+  draftBytes: 10 * MEGABYTE,
   /** The files of a message come one after the other. */
   awaitedFiles: 200,
   filesAtOnce: 12,
@@ -127,6 +129,20 @@ export function requireRoomFor(
   const code = kind === "agents" ? "agent_limit_reached" : "forbidden";
   if ((store.value<number>(sql, accountId) ?? 0) >= mostOfOne[kind])
     fail("quota", code, `One person makes at most ${mostOfOne[kind]} ${kind}`);
+}
+
+/** Called once one is written, and takes that back. */
+export function requireRoomForDrafts(store: Store, accountId: string): void {
+  const bytes = store.value<number>(
+    "SELECT total(octet_length(draft)) FROM drafts WHERE account_key = ?",
+    accountId,
+  );
+  if ((bytes ?? 0) > mostOfOne.draftBytes)
+    fail(
+      "quota",
+      "message_too_long",
+      `All drafts of one person have ${mostOfOne.draftBytes} bytes`,
+    );
 }
 
 /** Jobs that are off, or have run, don't count. */

@@ -58,6 +58,37 @@ test.each([
   await expect(eve.ask("command", command, { ...place, ...usual, ...args })).rejects.toThrow(code);
 });
 
+test("all drafts of a member have a size together", async () => {
+  const eve = await come(1);
+  const { store } = service.service.core;
+  const { workspaceId, people } = house;
+  const groups = people[1]?.groups ?? [];
+  const threads = groups.map((group) => {
+    const root = store.value("SELECT id FROM messages WHERE conversation_id = ?", group);
+    return `thread:${group.slice("group:".length)}:${root}`;
+  });
+  const save = (convStreamId: string, length: number) =>
+    eve.ask("command", "conv.saveDraft", {
+      workspaceId,
+      convStreamId,
+      text: "x".repeat(length),
+      entities: [],
+      version: "v".repeat(1_000_000),
+    });
+  const [last = "", ...places] = [...groups, ...threads];
+  for (const place of places) await save(place, 490_000);
+  await expect(
+    save(last, 490_000)
+      .then(() => save(house.everybody, 490_000))
+      .then(() => save("direct:1-1", 490_000)),
+  ).rejects.toThrow("message_too_long");
+  await save(last, 100);
+  await save(places[0] ?? "", 0);
+  await save(last, 490_000);
+  const size = "SELECT total(octet_length(draft) + octet_length(version)) FROM drafts";
+  expect(store.value(size)).toBeLessThan(11_000_000);
+});
+
 test("what a member says of other windows' words is neither kept nor joined", async () => {
   const eve = await come(1);
   const { store } = service.service.core;

@@ -11,6 +11,7 @@ import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
+import { requireRoomForDrafts } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
@@ -21,6 +22,7 @@ import { draftText } from "./written.ts";
 export const HERE = "here";
 /** Sent, deleted or replaced. */
 const EMPTIED = "null";
+const LONGEST_VERSION = 200;
 
 /** Where somebody writes, which may be at a service. */
 export interface WritingPlace {
@@ -144,7 +146,10 @@ export function keepDraft(
   args: Arguments,
 ): boolean {
   const place = { accountKey: account.id, workspaceId: conversation.workspace_id, streamId };
-  return writeDraft(store, place, { ...writtenIn(args), computer: caller.signIn ?? HERE });
+  const written = { ...writtenIn(args), computer: caller.signIn ?? HERE };
+  const isChanged = writeDraft(store, place, written);
+  if (written.draft && !caller.isHere) requireRoomForDrafts(store, account.id);
+  return isChanged;
 }
 
 /** What a page wants to be saved. */
@@ -158,7 +163,7 @@ export function writtenIn(args: Arguments): Omit<WrittenDraft, "computer"> {
   };
   return {
     draft: isNothing(draft) ? null : draft,
-    version: optionalText(args, "version") ?? randomUUID(),
+    version: optionalText(args, "version")?.slice(0, LONGEST_VERSION) ?? randomUUID(),
     replaces: optionalText(args, "replaces"),
     from: from as StoredDraft | undefined,
   };
