@@ -254,6 +254,14 @@ test.each([
   expect(await ask([said])).toMatchObject({ thoughts, text, end: "done" });
 });
 
+test("a question that is more than a plan has for a minute is too large", async () => {
+  const message =
+    "Request too large for small on tokens per min (TPM): Limit 6000, Requested 9341.";
+  const refusal: TestAnswer = (response) =>
+    response.writeHead(429).end(JSON.stringify({ error: { message } }));
+  expect(await ask([refusal])).toMatchObject({ end: "request_too_large" });
+});
+
 test.each([
   "This model's maximum context length is 8192 tokens. However, you requested 41234 tokens.",
   "the request exceeds the available context size (8192 tokens), try increasing it",

@@ -35,12 +35,14 @@ function kindOf(error: unknown): ModelTroubleKind | undefined {
   if (!(error instanceof OpenAI.APIError)) return undefined;
   const { message, status = 500 } = error;
   if (isUsedUp(error)) return "model_used_up";
-  // "Too many tokens a minute" counts all questions, and says nothing of this one.
-  if (status === 429) return restsForLong(error) ? "model_resting" : "rate_limited";
+  // "Too many tokens a minute" counts all questions. One alone may be more than a plan has for a minute.
+  const isTooMuch = /request too large/i.test(message);
+  if (status === 429 && !isTooMuch) return restsForLong(error) ? "model_resting" : "rate_limited";
   // A list of tools that is too long isn't mended by telling less.
   const isTooLong =
     !/'tools\b/.test(message) &&
     (status === 413 ||
+      isTooMuch ||
       /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(message));
   if (isTooLong) return "request_too_large";
   return kinds[status] ?? (status < 500 ? "model_refused" : "model_failed");

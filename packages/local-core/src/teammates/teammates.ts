@@ -340,7 +340,7 @@ export class Teammates implements Answering {
     if (isFull) {
       // It stays on the screen until then, and the next questions wait.
       core.turns.putBack([turn, ...answered]);
-      showDraft(core, turn, { reply, stage: "responding" });
+      if (turn.draft?.reply !== reply) showDraft(core, turn, { reply, stage: "responding" });
       setTimeout(() => this.#finish(turn, reply), NO_ROOM_MS).unref();
       return;
     }

@@ -58,7 +58,7 @@ interface Told {
   readonly owner: string | null;
 }
 
-/** The model failed once its job was done. Who has that done anew has it done twice. */
+/** It was cut off once its job was done. Whoever has that done anew has it done twice. */
 export const UNSAID = "unsaid";
 
 /**
@@ -113,6 +113,8 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   const parts = isWhole ? [deeds, reply.text] : [reply.text, deeds];
   const text = parts.filter(Boolean).join("\n\n");
   const has = (wanted: ApprovalStatus) => rows.some(({ status }) => status === wanted);
-  const error = has("stopped") ? "maybe_done" : has("done") ? UNSAID : reply.error;
+  // Whoever wants the rest of a long answer can have it.
+  const isUnsaid = has("done") && reply.error !== "model_cut_short";
+  const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
   return { ...reply, text, ...(!isGroup && { error }) };
 }

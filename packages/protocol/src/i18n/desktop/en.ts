@@ -615,7 +615,7 @@ export const desktopEnglish = {
     "The model's service wants to be paid first. Top it up there, or lend a model with another key.",
   "desktop.turn_error.unanswered": "Not done: nobody confirmed this.",
   "desktop.turn_error.unsaid":
-    "What it did is done. The model failed after that, so its closing words are missing.",
+    "What it did is done. It was cut off after that, so its closing words are missing.",
   "desktop.ui.resize_hint": "Drag to resize. Double-click to reset.",
   "desktop.ui.select_placeholder": "Select…",
   "desktop.unsaved.body": "It hasn't been saved yet.",

@@ -628,7 +628,7 @@ export const spanish: DesktopTranslation = {
     "El servicio del modelo no tiene saldo. Recárgalo allí o conecta un modelo con otra clave.",
   "desktop.turn_error.unanswered": "No se ha hecho: nadie lo confirmó.",
   "desktop.turn_error.unsaid":
-    "Lo que hizo está hecho. Después falló el modelo, así que faltan sus palabras finales.",
+    "Lo que hizo está hecho. Después se interrumpió, así que faltan sus palabras finales.",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",
   "desktop.unsaved.body": "Todavía no se ha guardado.",

@@ -630,7 +630,7 @@ export const japanese: DesktopTranslation = {
     "モデルのサービスの残高がありません。サービス側でチャージするか、別のキーでモデルを接続してください。",
   "desktop.turn_error.unanswered": "実行されていません。確認がなかったためです。",
   "desktop.turn_error.unsaid":
-    "行った作業は完了しています。その後モデルが失敗したため、結びの言葉がありません。",
+    "行った作業は完了しています。その後中断されたため、結びの言葉がありません。",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",
   "desktop.unsaved.body": "まだ保存されていません。",

@@ -610,8 +610,7 @@ export const korean: DesktopTranslation = {
   "desktop.turn_error.model_used_up":
     "모델 서비스의 잔액이 없어요. 서비스에서 충전하거나 다른 키로 모델을 연결하세요.",
   "desktop.turn_error.unanswered": "실행되지 않았습니다. 아무도 확인하지 않았습니다.",
-  "desktop.turn_error.unsaid":
-    "한 일은 끝났습니다. 그 뒤에 모델이 실패해서 마무리 말이 빠졌습니다.",
+  "desktop.turn_error.unsaid": "한 일은 끝났습니다. 그 뒤에 중단되어 마무리 말이 빠졌습니다.",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",
   "desktop.unsaved.body": "아직 저장되지 않았어요.",

@@ -629,7 +629,7 @@ export const portuguese: DesktopTranslation = {
     "O serviço do modelo está sem saldo. Recarregue lá ou conecte um modelo com outra chave.",
   "desktop.turn_error.unanswered": "Não foi feito: ninguém confirmou isto.",
   "desktop.turn_error.unsaid":
-    "O que ele fez está feito. Depois o modelo falhou, por isso faltam as palavras finais.",
+    "O que ele fez está feito. Depois foi interrompido, por isso faltam as palavras finais.",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",
   "desktop.unsaved.body": "Ainda não foi guardado.",

@@ -564,7 +564,7 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_used_up":
     "ยอดเงินในบริการของโมเดลหมดแล้ว เติมเงินที่บริการนั้น หรือเชื่อมต่อโมเดลด้วยคีย์อื่น",
   "desktop.turn_error.unanswered": "ยังไม่ได้ทำ เพราะไม่มีใครยืนยัน",
-  "desktop.turn_error.unsaid": "สิ่งที่ทำไปเสร็จเรียบร้อยแล้ว แต่หลังจากนั้นโมเดลล้มเหลว จึงไม่มีข้อความปิดท้าย",
+  "desktop.turn_error.unsaid": "สิ่งที่ทำไปเสร็จเรียบร้อยแล้ว แต่หลังจากนั้นถูกขัดจังหวะ จึงไม่มีข้อความปิดท้าย",
   "desktop.ui.resize_hint": "ลากเพื่อปรับขนาด ดับเบิลคลิกเพื่อรีเซ็ต",
   "desktop.ui.select_placeholder": "เลือก…",
   "desktop.unsaved.body": "ยังไม่ได้บันทึก",

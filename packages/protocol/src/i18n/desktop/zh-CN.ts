@@ -557,7 +557,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_used_up":
     "模型服务的余额已用完。请在该服务充值，或用另一个密钥连接模型。",
   "desktop.turn_error.unanswered": "没有执行：没有人确认。",
-  "desktop.turn_error.unsaid": "已做的事都已完成。之后模型出错，所以缺少结束语。",
+  "desktop.turn_error.unsaid": "已做的事都已完成。之后被中断，所以缺少结束语。",
   "desktop.ui.resize_hint": "拖动以调整大小。双击恢复默认。",
   "desktop.ui.select_placeholder": "选择…",
   "desktop.unsaved.body": "这些内容尚未保存。",

@@ -561,7 +561,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_used_up":
     "模型服務的餘額已用完。請在該服務增值，或用另一個金鑰連接模型。",
   "desktop.turn_error.unanswered": "沒有執行：沒有人確認。",
-  "desktop.turn_error.unsaid": "已做的事都已完成。之後模型出錯，所以欠缺結束語。",
+  "desktop.turn_error.unsaid": "已做的事都已完成。之後被中斷，所以欠缺結束語。",
   "desktop.ui.resize_hint": "拖曳以調整大小。雙擊恢復預設。",
   "desktop.ui.select_placeholder": "選擇…",
   "desktop.unsaved.body": "這些內容尚未儲存。",
