@@ -18,7 +18,6 @@ import {
   type ApprovalRow,
   type AskNeeds,
   askingOf,
-  endApproval,
   type Kept,
   noteStatus,
   ownerOf,
@@ -214,7 +213,8 @@ export class TeammateTools {
    * was cut off with it says so itself.
    */
   resume(): void {
-    const { store, turns } = this.#core;
+    const core = this.#core;
+    const { store, turns } = core;
     for (const row of store.all<ApprovalRow>(
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
@@ -222,13 +222,15 @@ export class TeammateTools {
       const isTold = turns
         .in(row.conversation_id)
         .some(({ agent, reply }) => agent.id === row.agent_id && reply?.error === "maybe_done");
-      endApproval(this.#core, row.id, "stopped");
-      if (isTold) continue;
       const title = kept.wish.kind === "connector" ? kept.wish.title : titleOf(kept.wish);
-      const text = say(personLocale(this.#core, row.account_id), "used.cut_off", { title });
-      const uses = [{ ...useFor(kept.wish), answer: MAYBE_DONE }];
-      const reply = { text, uses };
-      this.#core.change((changes) => goOn(this.#core, row, kept, { reply }, changes));
+      const text = say(personLocale(core, row.account_id), "used.cut_off", { title });
+      const reply = { text, uses: [{ ...useFor(kept.wish), answer: MAYBE_DONE }] };
+      core.attempt(() =>
+        core.change((changes) => {
+          noteStatus(store, row, kept, "stopped", changes);
+          if (!isTold) goOn(core, row, kept, { reply }, changes);
+        }),
+      );
     }
   }
 }
