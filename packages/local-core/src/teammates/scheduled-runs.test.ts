@@ -302,8 +302,8 @@ test("a run whose question gave way asks no more, and the next one has its turn"
   expect(core.core.turns.all.map(({ note }) => note?.runId)).toEqual([2]);
 });
 
-test("a run whose question gave way does no more, also where no yes is needed", async () => {
-  // Near the application's own data, everything is asked about.
+/** Near the application's own data, everything is asked about all the same. */
+async function allowAll(): Promise<void> {
   vi.stubEnv("HOME", mkdtempSync(join(tmpdir(), "orvane-person-")));
   await core.run("host.connectSpace", { workspaceId });
   const { computers } = await core.call<{ computers: { id: string }[] }>(
@@ -312,6 +312,19 @@ test("a run whose question gave way does no more, also where no yes is needed", 
   );
   const flags = { auto_allow_read: true, auto_allow_all: true };
   await core.call("PATCH", `/api/app/me/computers/${computers[0]?.id}`, flags);
+}
+
+test("a job that was cut off behind a command of its own isn't told as undone", async () => {
+  await allowAll();
+  await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
+  server.answers = [using("run_command", { command: "true" }), (response) => response.destroy()];
+  comeRound();
+  await core.until(async () => (await tasks())[0]?.last_status === "error");
+  expect(await tasks()).toMatchObject([{ last_error: "maybe_done" }]);
+});
+
+test("a run whose question gave way does no more, also where no yes is needed", async () => {
+  await allowAll();
   await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
   const file = join(process.env.HOME ?? "", "made.txt");
   const secret = using("run_command", { command: "cat ~/.ssh/id_rsa" });

@@ -530,18 +530,14 @@ export class ScheduledTasks {
   /** Where a run fails before a word was said, its person hears at least what it was about. */
   atLeastNamed({ note }: Turn, reply: Reply): Reply {
     if (reply.text !== "" || !errorOf(reply) || note?.due === "told") return reply;
-    const hasBegun = reply.before?.some(({ type }) => type === "steps");
-    const text = this.#named(note?.runId, hasBegun ? "due_begun" : "due_failed");
+    const text = this.#named(note?.runId, "due_failed");
     if (!text) return reply;
     const { isCutOff: _, ...failed } = reply;
     return { ...failed, text };
   }
 
   /** What nobody has said a word of yet. */
-  #named(
-    runId: number | undefined,
-    key: "due_begun" | "due_failed" | "due_waiting",
-  ): string | undefined {
+  #named(runId: number | undefined, key: "due_failed" | "due_waiting"): string | undefined {
     const task = this.#core.store.get<TaskRow>(
       `SELECT t.* FROM scheduled_tasks t JOIN task_runs r ON r.task_id = t.id
        WHERE r.id = ? AND r.preview = ''`,

@@ -1,6 +1,7 @@
 // What a teammate did, and what nobody allowed, in words. A model may say "Done" whatever came of it,
 // or nothing at all, and in a group nobody sees the cards of others.
 
+import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { readingTools } from "../computer/allowed.ts";
@@ -11,7 +12,7 @@ import type { Kept } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
 import { questionOf } from "./deeds.ts";
 import { inOneLine } from "./minds/answer-draft.ts";
-import { useFor } from "./minds/tool-uses.ts";
+import { FAILED, useFor } from "./minds/tool-uses.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale, say, stepText } from "./spoken/spoken.ts";
 import type { Turn } from "./turns.ts";
@@ -57,6 +58,10 @@ interface Told {
   readonly doer: string | null;
   readonly owner: string | null;
 }
+
+/** What was allowed ahead at the person's computer leaves no record. */
+const hasActed = ({ name, answer }: ToolUse): boolean =>
+  (name === "run_command" || name === "write_file") && !answer.startsWith(FAILED);
 
 /** It was cut off once its job was done. Whoever has that done anew has it done twice. */
 export const UNSAID = "unsaid";
@@ -106,7 +111,8 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     const line = say(locale, key, { title, name: doer ?? "" });
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
-  if (lines.size === 0) return reply;
+  if (lines.size === 0)
+    return !isGroup && reply.uses?.some(hasActed) ? { ...reply, error: "maybe_done" } : reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
   // Whoever reads of a broken answer reads first what it was about.

@@ -363,8 +363,6 @@ Name one, and say what it needs:
     "I haven't booked it: you have {count} reminders and jobs already, and one person can't have more here. Pause or delete some under [Your scheduled jobs](/app/scheduled), then ask me again.",
   "reminder.due": "It's time: **{what}**.",
   "reminder.due_late": "This was due {when}: **{what}**.",
-  "reminder.due_begun":
-    "It's time: **{what}**. I was cut off while I was at it. Look at my steps above before you have it done again.",
   "reminder.due_failed": "It's time: **{what}**. I can't do more about it right now.",
   "reminder.due_waiting":
     "It's time: **{what}**. My model is out of reach. I'll see to this as soon as it answers.",

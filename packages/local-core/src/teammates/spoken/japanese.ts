@@ -365,8 +365,6 @@ export const japanese: Spoken = {
     "まだ登録していません。リマインダーとタスクがすでに{count}件あり、ここでは1人がそれ以上持つことはできません。[スケジュールタスク](/app/scheduled)でいくつか一時停止するか削除してから、もう一度お知らせください。",
   "reminder.due": "時間です：**{what}**。",
   "reminder.due_late": "{when}の予定でした：**{what}**。",
-  "reminder.due_begun":
-    "時間です：**{what}**。作業の途中で中断されました。もう一度頼む前に、上の手順をご確認ください。",
   "reminder.due_failed": "時間です：**{what}**。今はお知らせすることしかできません。",
   "reminder.due_waiting":
     "時間です：**{what}**。今はモデルにつながりません。応答があり次第、取りかかります。",

@@ -359,8 +359,6 @@ export const korean: Spoken = {
     "아직 적어 두지 않았어요. 알림과 작업이 이미 {count}개 있는데, 여기서는 한 사람이 그보다 많이 가질 수 없어요. [내 예약 작업](/app/scheduled)에서 몇 개를 일시 중지하거나 삭제한 뒤 다시 말씀해 주세요.",
   "reminder.due": "시간이 됐어요: **{what}**.",
   "reminder.due_late": "{when}에 예정됐던 일이에요: **{what}**.",
-  "reminder.due_begun":
-    "시간이 됐어요: **{what}**. 하던 중에 끊겼어요. 다시 시키기 전에 위의 단계를 확인해 주세요.",
   "reminder.due_failed": "시간이 됐어요: **{what}**. 지금은 알려 드리는 것밖에 할 수 없어요.",
   "reminder.due_waiting":
     "시간이 됐어요: **{what}**. 지금은 모델에 연결할 수 없어요. 응답이 오는 대로 처리할게요.",

@@ -363,8 +363,6 @@ Diga uma delas e o que ela precisa:
     "Não anotei: você já tem {count} lembretes e tarefas, e aqui ninguém pode ter mais. Pause ou exclua alguns em [Suas tarefas agendadas](/app/scheduled) e me peça de novo.",
   "reminder.due": "Está na hora: **{what}**.",
   "reminder.due_late": "Isto era para {when}: **{what}**.",
-  "reminder.due_begun":
-    "Está na hora: **{what}**. Fui interrompido no meio do trabalho. Veja meus passos acima antes de pedir de novo.",
   "reminder.due_failed": "Está na hora: **{what}**. Agora não consigo fazer mais do que avisar.",
   "reminder.due_waiting":
     "Está na hora: **{what}**. Meu modelo está fora de alcance. Cuido disso assim que ele responder.",

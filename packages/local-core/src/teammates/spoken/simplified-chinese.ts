@@ -342,8 +342,6 @@ export const simplifiedChinese: Spoken = {
     "我没有记下：你已经有 {count} 个提醒和任务，这里每个人最多只能有这么多。请先在[你的定时任务](/app/scheduled)里暂停或删除一些，再告诉我一次。",
   "reminder.due": "时间到了：**{what}**。",
   "reminder.due_late": "这原定于{when}：**{what}**。",
-  "reminder.due_begun":
-    "时间到了：**{what}**。我做到一半时中断了。再次让我做之前，请先看看上面的步骤。",
   "reminder.due_failed": "时间到了：**{what}**。我现在只能提醒你，没能做更多。",
   "reminder.due_waiting": "时间到了：**{what}**。我暂时连不上模型，等它有响应后就处理。",
   "reminder.day_time": "{day} {time}",

@@ -364,8 +364,6 @@ Nombra una y di qué necesita:
     "No lo he anotado: ya tienes {count} recordatorios y tareas, y aquí nadie puede tener más. Pausa o elimina alguno en [Tus tareas programadas](/app/scheduled) y vuelve a pedírmelo.",
   "reminder.due": "Es la hora: **{what}**.",
   "reminder.due_late": "Esto era para {when}: **{what}**.",
-  "reminder.due_begun":
-    "Es la hora: **{what}**. Me interrumpieron a mitad de la tarea. Mira arriba mis pasos antes de repetirla.",
   "reminder.due_failed": "Es la hora: **{what}**. Ahora mismo no puedo hacer más.",
   "reminder.due_waiting":
     "Es la hora: **{what}**. No puedo acceder a mi modelo. Me ocuparé en cuanto responda.",

@@ -342,8 +342,6 @@ export const traditionalChinese: Spoken = {
     "我沒有記下：你已經有 {count} 個提醒和任務，這裡每個人最多只能有這麼多。請先在[你的定時任務](/app/scheduled)裡暫停或刪除一些，再告訴我一次。",
   "reminder.due": "時間到了：**{what}**。",
   "reminder.due_late": "這原定於{when}：**{what}**。",
-  "reminder.due_begun":
-    "時間到了：**{what}**。我做到一半時中斷了。再次叫我做之前，請先看看上面的步驟。",
   "reminder.due_failed": "時間到了：**{what}**。我現在只能提醒你，未能做更多。",
   "reminder.due_waiting": "時間到了：**{what}**。我暫時連不上模型，等它有回應後就處理。",
   "reminder.day_time": "{day} {time}",
