@@ -1,17 +1,14 @@
 // What a model can do beside talking: make things, look them up, remember, hand work on,
 // and, after a yes, use the computer and the accounts of the person.
 
-import { basename } from "node:path";
-import { isDeepStrictEqual } from "node:util";
-import { readPlainFile, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf, teammatesFolder } from "../../computer/linked-computers.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
-import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
+import { withoutMiddle } from "../../computer/run-command.ts";
+import { readyStep, stepTools } from "../../computer/teammate-steps.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
@@ -25,15 +22,13 @@ import type { TeammateTools } from "../tools.ts";
 import type { AskedWish, BeyondWish } from "../wish.ts";
 import { accountTools } from "./account-tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
-import { MOST_DOCUMENT_BYTES, wordsIn } from "./attached-words.ts";
-import { attachedPicture, countFrom, readingAttachments, readingOn } from "./attachments.ts";
+import { attachedPicture, readingAttachments } from "./attachments.ts";
 import { bringingUp } from "./bringing-up.ts";
 import { posting } from "./group-tools.ts";
 import { handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, Draft, Task } from "./mind.ts";
-import { mimeTypeOf } from "./new-files.ts";
 import { plannedJobs } from "./planned-jobs.ts";
 import {
   type Beyond,
@@ -218,82 +213,34 @@ export class ModelTools {
   }
 
   #acting(): OwnTool[] {
-    const { store } = this.#core;
+    const { store, programs } = this.#core;
+    const { conversation } = this.#task.place;
+    const { stopped } = this.#sheet;
     const link = linkOf(store, this.#task.agent.workspace_id);
     // Only its owner could be asked, and nobody in a group.
-    const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
+    const canAsk = link?.account_id === conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
     const folder = teammatesFolder(link);
-    const path = text("Absolute");
-    // The file itself is asked about, and not the link that leads to it.
-    const placeOf = (wanted: unknown) => truePath(wholePath(folder, String(wanted)));
-    return [
-      {
-        name: "run_command",
-        description: `Runs a shell command on the person's computer, in ${folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
-        parameters: record({ command: text() }, "command"),
-        run: async ({ command }) => {
-          const input = { command: String(command), cwd: await truePath(folder) };
-          return this.#onComputer("exec", input, async () => {
-            // It may have been disconnected and connected again since the answer began.
-            const ended = this.#core.programs.disconnected(link.workspace_id);
-            await unmoved(input.cwd);
-            return runCommand(this.#core, input, AbortSignal.any([this.#sheet.stopped, ended]));
-          });
-        },
+    return stepTools(folder).map((tool) => ({
+      ...tool,
+      run: async (input) => {
+        const step = { tool: tool.name, input, most: this.#room };
+        const { wish, carryOut } = await readyStep(this.#core, folder, step);
+        const file = wish.tool === "read" ? String(wish.input.path) : undefined;
+        const act = () => {
+          // It may have been disconnected and connected again since the answer began.
+          const ended = programs.disconnected(link.workspace_id);
+          // Whoever is asked about each stretch of a long file learns to press the widest yes.
+          if (file !== undefined) this.#opened.set(file, ended);
+          return carryOut(AbortSignal.any([stopped, ended]));
+        };
+        if (file === undefined || this.#opened.get(file)?.aborted !== false)
+          return this.underYes(wish, act);
+        const told = await new Approval(true).carryOut(act, stopped);
+        this.#toldStep = `${this.#steps - 1}`;
+        return told;
       },
-      {
-        name: "read_file",
-        description:
-          "Reads a file of the person's computer, after they said yes: plain text, PDF, or a text document, sheet or slides of an office program.",
-        parameters: record({ path, from: readingOn }, "path"),
-        run: async ({ path: wanted, from }) => {
-          const place = await placeOf(wanted);
-          const read = async () => {
-            // Whoever is asked about each stretch of a long file learns to press the widest yes.
-            this.#opened.set(place, this.#core.programs.disconnected(link.workspace_id));
-            const bytes = await readPlainFile(await unmoved(place), MOST_DOCUMENT_BYTES);
-            const file = {
-              name: basename(place),
-              mime_type: mimeTypeOf(place),
-              size: bytes.length,
-              account_id: link.account_id,
-              conversation_id: this.#task.place.conversation.id,
-            };
-            const load = async (most?: number) => bytes.subarray(0, most);
-            const stretch = { from: countFrom(from), most: this.#room };
-            return done(await wordsIn(this.#core, file, load, "read_file", stretch));
-          };
-          if (this.#opened.get(place)?.aborted !== false)
-            return this.#onComputer("read", { path: place }, read);
-          const approval = new Approval(true);
-          const told = await approval.carryOut(this.#whileOn(read), this.#sheet.stopped);
-          this.#toldStep = `${this.#steps - 1}`;
-          return told;
-        },
-      },
-      {
-        name: "write_file",
-        description: "Writes a text file on the person's computer, after they said yes.",
-        parameters: record({ path, content: text() }, "path", "content"),
-        run: async ({ path: wanted, content }) => {
-          const change = { path: await placeOf(wanted), before: null, after: String(content) };
-          const look = async () => withOldLineEnds(await trueChange(change));
-          const asked = await look();
-          return this.#onComputer(
-            asked.before === null ? "write" : "edit",
-            changeInput(asked),
-            async () => {
-              await unmoved(change.path);
-              if (!isDeepStrictEqual(await look(), asked))
-                throw new Error(`${change.path} holds something else by now`);
-              await writeWhole(change.path, asked.after);
-              return done("Written.");
-            },
-          );
-        },
-      },
-    ];
+    }));
   }
 
   /** Some of it may be on a card alone, and no more in the draft. */
@@ -320,18 +267,6 @@ export class ModelTools {
     const { reply: made, notices } = this.made;
     const blocks = [...(reply.blocks ?? []), ...notices, ...(made.blocks ?? [])];
     return { ...reply, ...made, blocks, uses: [...this.#uses.values()] };
-  }
-
-  #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
-    return this.underYes({ kind: "computer", tool, summary: "", input }, this.#whileOn(act));
-  }
-
-  /** It may have been turned off while the question was open. */
-  #whileOn(act: () => Promise<Told>): () => Promise<Told> {
-    return async () => {
-      if (isPaused(this.#core)) throw new Error("Access to this computer is off");
-      return act();
-    };
   }
 
   async #beyond(wish: BeyondWish, told: Told): Promise<Told> {
@@ -378,9 +313,3 @@ export class ModelTools {
 
 /** The first of these that a tool was given tells what it is about. */
 const TELLING = ["title", "query", "name", "path", "command", "names", "group", "what"];
-
-/** A link may have taken its place while the question was open. */
-async function unmoved(place: string): Promise<string> {
-  if ((await truePath(place)) !== place) throw new Error(`${place} leads elsewhere by now`);
-  return place;
-}
