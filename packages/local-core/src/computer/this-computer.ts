@@ -44,12 +44,17 @@ export interface HostNeeds {
 const statusOf = ({ core, store }: Pick<Call<HostNeeds>, "core" | "store">, workspaceId: string) =>
   hostStatusIn(core, workspaceId, linkOf(store, workspaceId));
 
-export const setKeepAwake: Command<"host.setKeepAwakeOnAc", HostNeeds> = (call, args, changes) => {
-  const { awake } = call.core;
+export const setKeepAwake: Command<
+  "host.setKeepAwakeOnAc",
+  HostNeeds & { services: Services | undefined }
+> = (call, args, changes) => {
+  const { awake, services } = call.core;
   if (awake.isOn === null) fail("not_found", "host_not_running", "This system can't be kept awake");
   awake.set(flag(args, "enabled") === true);
   changes.afterwards(() => awake.follow());
-  tellHost(call, text(args, "workspaceId"), changes);
+  // How it stands to a service's workspace is told by what is lent there.
+  if (services?.find(call.accountKey)) changes.afterwards(() => services.computerChanged());
+  else tellHost(call, text(args, "workspaceId"), changes);
 };
 
 export const hostStatus: Query<"host.getStatus", HostNeeds> = (call, args) =>

@@ -7,6 +7,7 @@ import { useState } from "react";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -91,7 +92,10 @@ export function MyComputerSettings() {
   const { data: status } = useHostStatus(workspaceId, true);
   // There is nothing to set if the program is missing.
   const host = status?.install_state === "missing" ? undefined : status;
-  const computer = useMyComputer();
+  const known = useMyComputer();
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const isLinked = host?.workspace_link.state === "linked";
+  const computer = isAtService ? { ...known, online: isLinked && !known.paused } : known;
   return (
     <div className="flex flex-col gap-4">
       <PageHeader
@@ -101,7 +105,8 @@ export function MyComputerSettings() {
       />
       <SettingsBox>
         <AccessRow computer={computer} />
-        <ApprovalRow computer={computer} />
+        {/* Others write there what agents are told: they ask each time. */}
+        {!isAtService && <ApprovalRow computer={computer} />}
       </SettingsBox>
       {host && <ThisComputerLinkPanel host={host} workspaceId={workspaceId} />}
       <ConversationGrants workspaceId={workspaceId} />

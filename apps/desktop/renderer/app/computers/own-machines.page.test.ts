@@ -3,7 +3,7 @@ import type { ComputerStatus, UserBrowser } from "@orvane/protocol/records/compu
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { orchardCore } from "../../dev/orchard.ts";
+import { orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, snapshot } from "../../dev/workspace-answers.ts";
 import { hostStatus } from "./computer-double.ts";
@@ -111,6 +111,18 @@ test("A computer that is switched off offers nothing but to switch it on", async
   await expect.element(page.getByText("System permissions")).not.toBeInTheDocument();
   await page.getByRole("switch", { name: "Allow access to this computer" }).click();
   await vi.waitFor(() => expect(core.called("computer.setPaused")).toEqual([{ paused: false }]));
+});
+
+test("Nothing is allowed ahead in a service's workspaces, and access can be turned off there", async () => {
+  const identity = { ...orchardShell.identity, at_service: true };
+  core.answers["workspace.getShell"] = { ...orchardShell, identity };
+  core.answers["computer.getStatus"] = { ...here, online: false };
+  await open("My computer");
+  await expect.element(page.getByText("Online", { exact: true })).toBeVisible();
+  await expect.element(page.getByText("Allow everything")).not.toBeInTheDocument();
+  await expect
+    .element(page.getByRole("switch", { name: "Allow access to this computer" }))
+    .toBeChecked();
 });
 
 test("A browser's sites are taken back by what was stored, and asking comes back at once", async () => {

@@ -73,7 +73,7 @@ const workspaceEntries = [
 type Tab = (typeof accountEntries | typeof workspaceEntries)[number]["tab"] | "usage";
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: readonly Tab[] = ["my-computer", "browsers"];
+const onlyHere: readonly Tab[] = ["browsers"];
 const ofWorkspace: readonly Tab[] = ["workspace", "members", "computers", "usage"];
 
 /** Whoever was removed from their last workspace still has an account. */

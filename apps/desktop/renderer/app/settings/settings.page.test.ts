@@ -48,7 +48,7 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
   await expect.element(name).toHaveValue(" Ada Moreno III");
 });
 
-test.each(["my-computer", "from-another-version"])(
+test.each(["browsers", "from-another-version"])(
   "At a service, a link to a page that it lacks (%s) leads to the profile",
   async (tab) => {
     const identity = { ...orchardShell.identity, at_service: true };
