@@ -37,7 +37,8 @@ export function linkOf(store: Store, workspaceId: string): LinkRow | undefined {
  * Where teammates without a program of their own run commands: beside the folders of the others,
  * whose programs obey settings that lie in a folder above.
  */
-export const teammatesFolder = ({ folder }: LinkRow): string => join(folder, "Teammates");
+export const teammatesFolder = ({ folder }: Pick<LinkRow, "folder">): string =>
+  join(folder, "Teammates");
 
 export const workspacesWithComputerOf = ({ store, account }: Pick<Call, "store" | "account">) =>
   store.values<string>("SELECT workspace_id FROM computers WHERE account_id = ?", account.id);

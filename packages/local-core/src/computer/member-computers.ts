@@ -3,7 +3,11 @@
 // it, does it and tells how it goes. Nothing that is said here is ever a yes over there.
 
 import { randomUUID } from "node:crypto";
-import type { ComputerAbout, ComputerWork } from "@orvane/protocol/records/computer-work";
+import type {
+  ComputerAbout,
+  ComputerWork,
+  WorkOrder,
+} from "@orvane/protocol/records/computer-work";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
@@ -15,6 +19,7 @@ import { mostOfOne } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { askerOf, isAskedByPerson } from "../teammates/asker.ts";
+import { questionOf } from "../teammates/deeds.ts";
 import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
@@ -22,7 +27,7 @@ import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { clearName } from "../workspace/clear-name.ts";
 import { groupById } from "../workspace/groups.ts";
 import { MemberWork } from "./member-work.ts";
-import { readWork } from "./work.ts";
+import { readWork, TEAMMATE } from "./work.ts";
 
 interface MemberComputerRow {
   readonly id: string;
@@ -187,52 +192,92 @@ export class MemberComputers {
     return this.#store.get<MemberComputerRow>("SELECT * FROM member_computers WHERE id = ?", id);
   }
 
-  /** Where an agent works that somebody put on a computer of their own. */
-  workplace(task: Task): Workplace {
+  /**
+   * The computer that a teammate may use for whoever asks it by themselves: where they did something
+   * last, or else another one of theirs that is there. Undefined where they connected none.
+   */
+  computerFor(task: Task): MemberComputerRow | undefined {
+    const { owner_id: ownerId, workspace_id: workspaceId } = task.place.conversation;
+    if (!isAskedByPerson(this.#store, task)) return undefined;
+    const own = this.#store.all<MemberComputerRow>(
+      `SELECT * FROM member_computers WHERE workspace_id = ? AND account_id = ?
+       ORDER BY seen_at DESC`,
+      workspaceId,
+      ownerId,
+    );
+    const latest = accountById(this.#store, ownerId ?? "")?.last_sign_in;
+    return (
+      own.find(({ id }) => this.#present.get(id)?.signIn === latest) ??
+      own.find(({ id }) => this.#present.has(id)) ??
+      own[0]
+    );
+  }
+
+  /** To the computer, a step of a teammate is an answer whose only words are what came of it. */
+  takeStep(task: Task, stopped: AbortSignal): MemberWork {
+    const row = this.computerFor(task) ?? notFound("The computer");
+    const sessionId = questionOf(this.#store, task);
+    // Earlier applications refuse it. Of a conversation, they would ask their person first.
+    const step = { program: TEAMMATE, sessionId, askedIn: "" };
+    return this.#begin(task, row, step, stopped);
+  }
+
+  #begin(
+    task: Task,
+    row: MemberComputerRow | undefined,
+    more: Pick<WorkOrder, "sessionId"> & Partial<WorkOrder>,
+    stopped: AbortSignal,
+  ): MemberWork {
     const { agent, place } = task;
-    const computerId = agent.computer_id ?? "";
-    const row = this.#rowOf(computerId);
     const { conversation } = place;
+    const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
     const isAlone = conversation.owner_id === row?.account_id && isAskedByPerson(this.#store, task);
     const asker = accountById(this.#store, askerOf(this.#store, task) ?? "");
+    const order = {
+      id: randomUUID(),
+      computerId: row?.id ?? agent.computer_id ?? "",
+      computerName: owner.computer,
+      agentId: agent.id,
+      agentName: agent.callsign,
+      program: agent.program ?? "",
+      model: agent.model,
+      thinkingLevel: agent.thinking_level,
+      aloneIn: isAlone ? conversation.id : null,
+      askedIn: conversation.id,
+      askedInName:
+        conversation.group_id === null ? null : groupById(this.#store, conversation.group_id).name,
+      askedBy: asker ? clearName(this.#store, asker, conversation.workspace_id) : null,
+      ...more,
+    };
+    const work = new MemberWork(this.#core, order, owner);
+    this.works.set(order.id, work);
+    const stop = () => work.stop();
+    stopped.addEventListener("abort", stop);
+    void work.over.then(() => {
+      // A teammate may take dozens of steps for one answer.
+      stopped.removeEventListener("abort", stop);
+      this.works.delete(order.id);
+      this.#call(owner.id);
+    });
+    if (!this.#present.has(order.computerId)) this.#giveUpLater(order.computerId);
+    this.#call(owner.id);
+    return work;
+  }
+
+  /** Where an agent works that somebody put on a computer of their own. */
+  workplace(task: Task): Workplace {
+    const computerId = task.agent.computer_id ?? "";
+    const row = this.#rowOf(computerId);
     let work: MemberWork | undefined;
     return {
       refusal: () => {
         if (!this.#rowOf(computerId)) return "computer_gone";
-        const isShared = row && takesPart(this.#store, conversation.id, row.account_id);
+        const isShared = row && takesPart(this.#store, task.place.conversation.id, row.account_id);
         return isShared ? undefined : "local_not_shared";
       },
       open: (sessionId, stopped) => {
-        const order = {
-          id: randomUUID(),
-          computerId,
-          computerName: row?.name ?? "",
-          agentId: agent.id,
-          agentName: agent.callsign,
-          program: agent.program ?? "",
-          sessionId,
-          model: agent.model,
-          thinkingLevel: agent.thinking_level,
-          aloneIn: isAlone ? conversation.id : null,
-          askedIn: conversation.id,
-          askedInName:
-            conversation.group_id === null
-              ? null
-              : groupById(this.#store, conversation.group_id).name,
-          askedBy: asker ? clearName(this.#store, asker, conversation.workspace_id) : null,
-        };
-        const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
-        const begun = new MemberWork(this.#core, order, owner);
-        work = begun;
-        this.works.set(order.id, begun);
-        void begun.over.then(() => {
-          this.works.delete(order.id);
-          this.#call(owner.id);
-        });
-        stopped.addEventListener("abort", () => begun.stop(), { once: true });
-        if (!this.#present.has(computerId)) this.#giveUpLater(computerId);
-        this.#call(owner.id);
-        return begun.session;
+        work = this.#begin(task, row, { sessionId }, stopped);
+        return work.session;
       },
       attach: async ({ key, name, mime_type }) => ({
         kind: "file",

@@ -71,7 +71,7 @@ export class MemberWork {
     if (this.#core.isClosed) return;
     for (const { id } of this.#questions.values()) {
       endApproval(this.#core, id, "expired");
-      this.#core.questions.tell(id, "no");
+      this.#core.questions.tell(id, "gone");
     }
   }
 

@@ -31,5 +31,8 @@ export const readWork = <Part extends keyof ComputerWork>(
   readWorkPart(part, parseLimited(said, withShortNames)) ??
   fail("validation", "invalid_argument", `This can't be read as ${part}`);
 
+/** What a service calls its own teammates, where it names the program that is to answer. */
+export const TEAMMATE = "teammate";
+
 /** What a service doesn't learn of a step, places of the computer and commands among it. */
 export const emptyStep = { paths: [], changes: [], input: {} } as const;

@@ -13,7 +13,7 @@ import { comesOftenADay } from "./schedule.ts";
 import type { AskedWish, BeyondWish } from "./wish.ts";
 
 /** Whoever is asked again and again gets tired, and says yes. */
-const MOST_REFUSED = 5;
+export const MOST_REFUSED = 5;
 /** Several times a day, a job comes round so often without being asked about. */
 const MOST_TIMES = 10;
 

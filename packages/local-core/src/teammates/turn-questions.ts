@@ -116,7 +116,7 @@ async function askFor(
   const isAnswered = !isOvertaken && !isGroup;
   if (answer === "left") core.attempt(() => core.store.run(leave, String(isAnswered), id));
   showStage(core, turn, "working");
-  return approval(answer);
+  return approval(answer === "left" && goesOnElsewhere ? "held" : answer);
 }
 
 /**

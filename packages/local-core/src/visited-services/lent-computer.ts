@@ -17,15 +17,15 @@ import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
 import type { KeepAwake } from "../computer/keep-awake.ts";
-import { freeFolder } from "../computer/linked-computers.ts";
-import { readWork } from "../computer/work.ts";
+import { freeFolder, teammatesFolder } from "../computer/linked-computers.ts";
+import { readWork, TEAMMATE } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { MAYBE_DONE } from "../teammates/minds/tool-uses.ts";
 import { say } from "../teammates/spoken/spoken.ts";
 import { refusal } from "../teammates/tools.ts";
-import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
+import { circleOf, isPrivate, ownCircle, privateConversation } from "./lent-circles.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
@@ -337,13 +337,10 @@ export class LentComputer {
     const row = this.#rows.find(({ id }) => id === order.computerId);
     if (!row || works.has(order.id) || this.#refused.has(order.id)) return;
     if (works.size >= MOST_AT_ONCE) return;
-    const isChosen = (JSON.parse(row.programs) as string[]).includes(order.program);
-    // Whatever a service asks for: programs that nobody chose for it don't run.
-    const program = isChosen ? order.program : "";
     const work = new LentWork(
       core,
       this.#office,
-      { ...order, program },
+      this.#taken(row, order),
       this.#placeFor(row, order),
     );
     works.set(order.id, work);
@@ -352,6 +349,21 @@ export class LentComputer {
       if (work.isRefused) this.#refused.add(order.id);
       void this.follow();
     });
+  }
+
+  /** Whatever a service asks for: programs that nobody chose for it don't run. */
+  #taken(row: LentRow, order: WorkOrder): WorkOrder {
+    const { program, aloneIn } = order;
+    const askedIn = aloneIn ?? "";
+    // Its teammates ask for single steps, in a conversation with the owner alone. The card names the
+    // service by its address: all other names are its own choice.
+    if (program === TEAMMATE && isPrivate(askedIn)) {
+      const askedInName = new URL(this.account.row.origin).host;
+      return { ...order, askedIn, askedInName, askedBy: null };
+    }
+    const isChosen =
+      program !== TEAMMATE && (JSON.parse(row.programs) as string[]).includes(program);
+    return { ...order, program: isChosen ? program : "" };
   }
 
   #placeFor(row: LentRow, order: WorkOrder): WorkPlace {
@@ -368,6 +380,7 @@ export class LentComputer {
       words,
       own: () => ownCircle(store, row, order),
       here: () => circleOf(store, row, order),
+      teammates: teammatesFolder(row),
     };
   }
 

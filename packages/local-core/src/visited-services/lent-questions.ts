@@ -52,6 +52,8 @@ export class LentQuestions {
   /** The computers' workspaces that its person shows none of their accounts. */
   readonly keptBack = new Set<string>();
   readonly #waiting = new OpenQuestions();
+  /** What they said to steps of a service's teammates, by the question that these were for. */
+  readonly #said = new Map<string, Map<string, boolean>>();
   /** Nobody has answered yet, or it runs. */
   readonly #live = new Map<string, LiveQuestion>();
 
@@ -63,6 +65,12 @@ export class LentQuestions {
     this.#core = core;
     this.#seen = seen;
     this.#accountKey = accountKey;
+  }
+
+  saidTo(question: string): Map<string, boolean> {
+    const said = this.#said.get(question) ?? new Map<string, boolean>();
+    this.#said.set(question, said);
+    return said;
   }
 
   isAllowedAhead(asker: Asker, wish: ComputerWish): boolean {

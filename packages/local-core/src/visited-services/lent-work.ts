@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { rmSync } from "node:fs";
+import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { relative, resolve } from "node:path";
 import {
@@ -14,6 +15,7 @@ import {
   type ToolServer,
 } from "@orvane/agent-host";
 import type { Account, Connectors, ToolAnswer } from "@orvane/connectors";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import type {
   SentFile,
   SentPart,
@@ -24,14 +26,18 @@ import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
 import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
-import { emptyStep, readWork } from "../computer/work.ts";
+import { readyStep } from "../computer/teammate-steps.ts";
+import { emptyStep, readWork, TEAMMATE } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
+import { record } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import { Approval, type Outcome } from "../teammates/approval.ts";
+import { MOST_REFUSED } from "../teammates/known-answer.ts";
 import { BETWEEN } from "../teammates/minds/briefing.ts";
 import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
+import { FAILED } from "../teammates/minds/tool-uses.ts";
 import { withoutOwnName } from "../teammates/names.ts";
 import { accountsHere, toolsOf } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
@@ -64,6 +70,8 @@ export interface WorkPlace {
   own(): Circle;
   /** The one of the conversation. */
   here(): Circle;
+  /** The folder of teammates that think at the service. */
+  readonly teammates: string;
 }
 
 export interface WorkOffice {
@@ -132,6 +140,10 @@ export class LentWork {
     return this.#order.computerId;
   }
 
+  get #isStep(): boolean {
+    return this.#order.program === TEAMMATE;
+  }
+
   /** The work goes on until the service has all of it, or wants no more. */
   async run(): Promise<void> {
     try {
@@ -147,6 +159,7 @@ export class LentWork {
   }
 
   async #answer(): Promise<WorkNews> {
+    if (this.#isStep) return this.#takeStep();
     const circle = await this.#findCircle();
     if (!circle) return over;
     this.#circle = circle;
@@ -172,6 +185,45 @@ export class LentWork {
       if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
     const files = await Promise.all(made.files.map(this.#office.send));
     return { kind: "end", isStopped: false, files };
+  }
+
+  /**
+   * A teammate that thinks at the service has this computer take one step. Before its person says yes,
+   * the service learns nothing of what is here: not even whether a file exists.
+   */
+  async #takeStep(): Promise<WorkNews> {
+    const asked = await this.#begin({ id: "", isContinued: false });
+    if (asked === null) return over;
+    const { tool, input, most } = record(parseLimited(textsIn(readWork("parts", asked)).join("")));
+    const named = { tool: String(tool), input: record(input), most: Number(most) };
+    const ready = await readyStep(this.#core, this.#place.teammates, named);
+    const step = { ...emptyStep, id: randomUUID(), title: "", kind: "other" } as const;
+    const approval = await this.#askOnce(ready.wish, { ...step, state: "running" });
+    if (this.#stopped.signal.aborted) return over;
+    const { outcome, text } = approval.isAllowed
+      ? await approval
+          .carryOut(() => ready.carryOut(this.#stopped.signal), this.#stopped.signal)
+          .catch((error) => ({ outcome: "failed", text: `${FAILED}${error.message}` }))
+      : { outcome: "failed", text: approval.refusal };
+    this.#tell({ kind: "step", step: { ...step, state: outcome === "done" ? "done" : "failed" } });
+    this.#tell({ kind: "text", text });
+    return { kind: "end", isStopped: false, files: [] };
+  }
+
+  /** A no goes for the whole question, and a yes to a file for all of it, while it stays as it is. */
+  async #askOnce(wish: ComputerWish, step: Step): Promise<Approval> {
+    const { agentId, sessionId: question } = this.#order;
+    const isReading = wish.tool === "read";
+    const file = isReading && (await stat(String(wish.input.path)).catch(() => undefined));
+    const same = JSON.stringify([agentId, wish, file && [file.ino, file.size, file.ctimeMs]]);
+    const said = this.#office.questions.saidTo(question ?? "");
+    const refusals = [...said.values()].filter((isAllowed) => !isAllowed).length;
+    const known = said.get(same) ?? (refusals >= MOST_REFUSED ? "tired" : undefined);
+    if (known !== undefined) return new Approval(known);
+    const approval = await this.#askPerson(wish, step);
+    const isAnswer = !this.#stopped.signal.aborted && (isReading || !approval.isAllowed);
+    if (isAnswer) said.set(same, approval.isAllowed);
+    return approval;
   }
 
   /**
@@ -410,7 +462,8 @@ export class LentWork {
   }
 
   get #asker(): Asker {
-    return { ...this.#order, circle: this.#circle ? this.#circle.name : OWN_CIRCLE };
+    const circle = this.#isStep ? this.#order.askedIn : OWN_CIRCLE;
+    return { ...this.#order, circle: this.#circle?.name ?? circle };
   }
 
   async #askPerson(wish: ComputerWish, step: Step): Promise<Approval> {
@@ -421,9 +474,13 @@ export class LentWork {
     const { id, answer } = questions.ask(this.#asker, wish, left);
     this.#office.tellElsewhere(this.#order);
     this.#noteSaid();
-    this.#tell({ kind: "question", id, tool: wish.tool, step });
+    const tool = this.#isStep && wish.tool === "edit" ? "write" : wish.tool;
+    this.#tell({ kind: "question", id, tool, step });
+    // The service knows of each before the next: what it hasn't heard of a yes to was never begun.
+    if (this.#isStep) await this.#sending;
     const approval = await answer;
     this.#tell({ kind: "decision", id, isAllowed: approval.isAllowed });
+    if (this.#isStep) await this.#sending;
     return approval;
   }
 

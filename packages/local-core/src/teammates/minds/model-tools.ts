@@ -6,6 +6,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf, teammatesFolder } from "../../computer/linked-computers.ts";
+import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
 import { withoutMiddle } from "../../computer/run-command.ts";
 import { readyStep, stepTools } from "../../computer/teammate-steps.ts";
@@ -27,6 +28,7 @@ import { bringingUp } from "./bringing-up.ts";
 import { posting } from "./group-tools.ts";
 import { handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
+import { memberTools } from "./member-tools.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, Draft, Task } from "./mind.ts";
 import { plannedJobs } from "./planned-jobs.ts";
@@ -43,6 +45,7 @@ import {
 import { FAILED, kept, MAYBE_DONE } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends BeyondNeeds {
+  readonly memberComputers: MemberComputers | undefined;
   readonly programs: LocalPrograms;
   readonly tools: TeammateTools;
 }
@@ -216,6 +219,9 @@ export class ModelTools {
     const { store, programs } = this.#core;
     const { conversation } = this.#task.place;
     const { stopped } = this.#sheet;
+    // At a service, nobody sits at the core's own computer.
+    if (this.#core.memberComputers)
+      return memberTools(this.#core, this.#task, this, { most: this.#room, stopped });
     const link = linkOf(store, this.#task.agent.workspace_id);
     // Only its owner could be asked, and nobody in a group.
     const canAsk = link?.account_id === conversation.owner_id;

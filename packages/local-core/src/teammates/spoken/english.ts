@@ -246,7 +246,7 @@ One name for support on Thursday
 A yes, or the reason for a no`,
 
   "computer.at_service":
-    "This workspace is kept by a service, and I work there. Agent programs that you have on your computer can join us, though: connect it under *Settings*, at *Space computers*.",
+    "This workspace is kept by a service, and I work there. Connect your computer under *Settings*, at *Space computers*: agent programs that you have on it can join us, and teammates that think with a model can ask to use it when you talk with them alone.",
   "computer.connected":
     "This computer is connected. Agent programs that you have on it can join us: look under *Explore agents*, at *Local agents*.",
   "computer.connect":

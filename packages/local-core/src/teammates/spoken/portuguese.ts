@@ -245,7 +245,7 @@ Um nome para o suporte na quinta
 Um sim, ou o motivo de um não`,
 
   "computer.at_service":
-    "Este espaço fica em um serviço, e eu trabalho lá. Mas os programas de agentes do seu computador podem se juntar a nós: conecte-o nas configurações, em *Computadores do espaço*.",
+    "Este espaço fica em um serviço, e eu trabalho lá. Conecte seu computador nas configurações, em *Computadores do espaço*: os programas de agentes que você tem nele podem se juntar a nós, e os agentes que pensam com um modelo podem pedir para usá-lo quando você conversa a sós com eles.",
   "computer.connected":
     "Este computador está conectado. Os programas de agentes que você tem nele podem se juntar a nós: veja em *Catálogo de agentes*, em *Agentes locais*.",
   "computer.connect":

@@ -245,7 +245,7 @@ Un nombre para atender las preguntas del jueves
 Un sí, o el motivo de un no`,
 
   "computer.at_service":
-    "Este espacio está en un servicio, y yo trabajo allí. Pero los programas de agentes de tu equipo pueden unirse: conéctalo en la configuración, en *Equipos del espacio*.",
+    "Este espacio está en un servicio, y yo trabajo allí. Conecta tu equipo en la configuración, en *Equipos del espacio*: los programas de agentes que tengas en él pueden unirse, y los agentes que piensan con un modelo pueden pedirte usarlo cuando hablas a solas con ellos.",
   "computer.connected":
     "Este equipo está conectado. Los programas de agentes que tengas en él pueden unirse: mira en *Catálogo de agentes*, en *Agentes locales*.",
   "computer.connect":

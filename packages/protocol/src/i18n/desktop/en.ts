@@ -196,7 +196,7 @@ export const desktopEnglish = {
   "desktop.host_confirm.detail_here":
     "Once connected, agents can work with files and run programs on this computer whenever you ask. Each agent has a folder of its own, inside “Orvane” in your home folder.\n\nUnapproved actions will ask for your confirmation first. Disconnect anytime in Settings › Space computers.",
   "desktop.host_confirm.detail_shared":
-    "Once connected, you can put agents of this computer into that workspace. They work here, each in a folder of its own, for you and for the members of groups that you add them to.\n\nThey ask you on this computer before they act, and nobody else can answer for you. Files stay here unless they are sent. Disconnect anytime in Settings › Space computers.",
+    "Once connected, you can put agents of this computer into that workspace. They work here, each in a folder of its own, for you and for the members of groups that you add them to. Agents of that workspace can also ask to read and change files and to run commands here, when you talk with them alone.\n\nAll of them ask you on this computer before they act, and nobody else can answer for you. Files stay here unless they are sent. Disconnect anytime in Settings › Space computers.",
   "desktop.host_confirm.message": "Connect this computer to “{workspace}” on {site}?",
   "desktop.host_confirm.message_here": "Connect this computer to “{workspace}”?",
   "desktop.host_confirm.title": "Connect This Computer",

@@ -202,7 +202,7 @@ export const spanish: DesktopTranslation = {
   "desktop.host_confirm.detail_here":
     "Una vez conectado, los agentes pueden trabajar con archivos y ejecutar programas en este equipo cuando lo pidas. Cada agente tiene su propia carpeta, dentro de «Orvane» en tu carpeta personal.\n\nLas acciones sin aprobar te pedirán confirmación antes. Desconéctalo cuando quieras en Configuración › Equipos del espacio.",
   "desktop.host_confirm.detail_shared":
-    "Una vez conectado, puedes llevar agentes de este equipo a ese espacio. Trabajan aquí, cada uno en su propia carpeta, para ti y para los miembros de los grupos a los que los añadas.\n\nTe preguntan en este equipo antes de actuar, y nadie más puede responder por ti. Los archivos se quedan aquí salvo que se envíen. Desconéctalo cuando quieras en Configuración › Equipos del espacio.",
+    "Una vez conectado, puedes llevar agentes de este equipo a ese espacio. Trabajan aquí, cada uno en su propia carpeta, para ti y para los miembros de los grupos a los que los añadas. Los agentes de ese espacio también pueden pedirte leer y cambiar archivos y ejecutar comandos aquí, cuando hablas a solas con ellos.\n\nTodos te preguntan en este equipo antes de actuar, y nadie más puede responder por ti. Los archivos se quedan aquí salvo que se envíen. Desconéctalo cuando quieras en Configuración › Equipos del espacio.",
   "desktop.host_confirm.message": "¿Conectar este equipo con «{workspace}» en {site}?",
   "desktop.host_confirm.message_here": "¿Conectar este equipo con «{workspace}»?",
   "desktop.host_confirm.title": "Conectar este equipo",

@@ -203,7 +203,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.host_confirm.detail_here":
     "Depois de conectado, os agentes podem trabalhar com arquivos e executar programas neste computador quando você pedir. Cada agente tem uma pasta própria, dentro de “Orvane” na sua pasta pessoal.\n\nAções não aprovadas pedirão sua confirmação antes. Desconecte quando quiser em Configurações › Computadores do espaço.",
   "desktop.host_confirm.detail_shared":
-    "Depois de conectado, você pode levar agentes deste computador para esse espaço. Eles trabalham aqui, cada um em sua própria pasta, para você e para os membros dos grupos em que você os colocar.\n\nEles perguntam a você neste computador antes de agir, e ninguém mais pode responder por você. Os arquivos ficam aqui, a menos que sejam enviados. Desconecte quando quiser em Configurações › Computadores do espaço.",
+    "Depois de conectado, você pode levar agentes deste computador para esse espaço. Eles trabalham aqui, cada um em sua própria pasta, para você e para os membros dos grupos em que você os colocar. Os agentes desse espaço também podem pedir para ler e alterar arquivos e executar comandos aqui, quando você conversa a sós com eles.\n\nTodos perguntam a você neste computador antes de agir, e ninguém mais pode responder por você. Os arquivos ficam aqui, a menos que sejam enviados. Desconecte quando quiser em Configurações › Computadores do espaço.",
   "desktop.host_confirm.message": "Conectar este computador a “{workspace}” em {site}?",
   "desktop.host_confirm.message_here": "Conectar este computador a “{workspace}”?",
   "desktop.host_confirm.title": "Conectar este computador",

@@ -175,7 +175,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.host_confirm.detail_here":
     "连接后，智能体可以在你需要时处理这台电脑上的文件并运行程序。每个智能体在你主文件夹的「Orvane」中都有自己的文件夹。\n\n未经批准的操作会先请你确认。你可以随时在「设置」›「空间电脑」中断开。",
   "desktop.host_confirm.detail_shared":
-    "连接后，你可以把这台电脑上的智能体带入该空间。它们在这里工作，各有自己的文件夹，为你以及你把它们加入的群聊的成员服务。\n\n它们行动前会在这台电脑上询问你，其他人不能替你回答。文件会留在这里，除非被发送。你可以随时在「设置」›「空间电脑」中断开。",
+    "连接后，你可以把这台电脑上的智能体带入该空间。它们在这里工作，各有自己的文件夹，为你以及你把它们加入的群聊的成员服务。当你与该空间的智能体单独对话时，它们也可以请求在这里读取和修改文件、运行命令。\n\n所有智能体行动前都会在这台电脑上询问你，其他人不能替你回答。文件会留在这里，除非被发送。你可以随时在「设置」›「空间电脑」中断开。",
   "desktop.host_confirm.message": "将这台电脑连接到 {site} 上的「{workspace}」？",
   "desktop.host_confirm.message_here": "将这台电脑连接到「{workspace}」？",
   "desktop.host_confirm.title": "连接这台电脑",

@@ -176,7 +176,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.host_confirm.detail_here":
     "連接後，智能體可以在你需要時處理這部電腦上的檔案並執行程式。每個智能體在你個人資料夾的「Orvane」中都有自己的資料夾。\n\n未經批准的操作會先請你確認。你可以隨時到「設定」›「空間電腦」中斷連接。",
   "desktop.host_confirm.detail_shared":
-    "連接後，你可以把這部電腦上的智能體帶入該空間。它們在這裏工作，各有自己的資料夾，為你以及你把它們加入的群組的成員服務。\n\n它們行動前會在這部電腦上詢問你，其他人不能替你回答。檔案會留在這裏，除非被傳送。你可以隨時到「設定」›「空間電腦」中斷連接。",
+    "連接後，你可以把這部電腦上的智能體帶入該空間。它們在這裏工作，各有自己的資料夾，為你以及你把它們加入的群組的成員服務。當你與該空間的智能體單獨對話時，它們也可以請求在這裏讀取和修改檔案、執行指令。\n\n所有智能體行動前都會在這部電腦上詢問你，其他人不能替你回答。檔案會留在這裏，除非被傳送。你可以隨時到「設定」›「空間電腦」中斷連接。",
   "desktop.host_confirm.message": "將這部電腦連接到 {site} 上的「{workspace}」？",
   "desktop.host_confirm.message_here": "將這部電腦連接到「{workspace}」？",
   "desktop.host_confirm.title": "連接這部電腦",
