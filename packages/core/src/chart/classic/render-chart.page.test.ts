@@ -122,11 +122,15 @@ test.each<[string, Partial<ChartModel>]>([
   expect(reds.at(-1)).toBeLessThan(399);
 });
 
-test("no slice throws its shadow on another", () => {
+test.each([
+  ["slice", "pie", 205, 100],
+  ["ring", "doughnut", 104, 150],
+] as const)("no %s throws its shadow on another", (_name, chartType, x, y) => {
   const effects = { shadow: { color: "FF0000", alpha: 1, blur: 0, dist: 12_700 * 9, dir: 0 } };
-  const series = [testSeries([1, 1], { color: "0000FF", effects })];
-  const { pixel } = paint({ chartType: "pie", categories: ["a", "b"], varyColors: false, series });
-  expect(pixel(205, 100)).toEqual([0, 0, 255, 255]);
+  const one = testSeries([1, 1], { color: "0000FF", effects });
+  const look = { categories: ["a", "b"], varyColors: false };
+  const { pixel } = paint({ ...look, chartType, series: [one, one] });
+  expect(pixel(x, y)).toEqual([0, 0, 255, 255]);
 });
 
 test("a shadow falls behind the chart area, not onto it", () => {

@@ -3,9 +3,16 @@
 import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
 import { measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
+import { paintTouchingPoints } from "../styles/data-point.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
-import { chartAngle, largestExplosion, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
+import {
+  chartAngle,
+  largestExplosion,
+  layoutSlices,
+  pointsOfSlices,
+  sliceValues,
+} from "./slices.ts";
 
 const AUTOMATIC_HOLE_PERCENT = 50;
 
@@ -20,7 +27,7 @@ export function paintDoughnutChart(painting: ChartPainting): void {
     );
     const radius = discRadius(plot) / Math.max(1, ...reaches);
     const [hole, width] = [holeShare * radius, ringShare * radius];
-    for (const [index, series] of chart.series.entries()) {
+    const discs = chart.series.map((series, index) => {
       const ring = {
         cx: plot.rect.x + plot.rect.w / 2,
         cy: plot.rect.y + plot.rect.h / 2,
@@ -28,7 +35,13 @@ export function paintDoughnutChart(painting: ChartPainting): void {
         holeRadius: hole + index * width,
       };
       const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
-      paintSlices(painting, series, slices, ring);
+      return { series, slices, ring };
+    });
+    const points = discs.flatMap(({ series, slices, ring }) =>
+      pointsOfSlices(painting, series, slices, ring),
+    );
+    paintTouchingPoints(painting, points);
+    for (const { series, slices, ring } of discs) {
       const labels = measurePieLabels(painting, series, slices, ring, radius);
       paintPieDataLabels(painting, labels, ring);
     }

@@ -15,7 +15,7 @@ import {
   sliceLabelStyle,
 } from "../labels/pie-labels.ts";
 import { traceRect } from "../styles/area-fill.ts";
-import { paintPoint } from "../styles/data-point.ts";
+import { paintTouchingPoints } from "../styles/data-point.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
@@ -136,14 +136,15 @@ function paintColumn(
   const { context, chart, rect } = painting;
   const total = sumOf(values);
   let top = column.y;
-  for (const slice of layoutSlices(values, 0, whole)) {
+  const pieces = layoutSlices(values, 0, whole).map((slice) => {
     const { index } = slice;
     const box = { ...column, y: top, h: (values[index]! / total) * column.h };
     const trace = () => traceRect(context, box);
-    const color = sliceColor(chart, index);
-    paintPoint(painting, series, index, color, box, trace);
     top += box.h;
-
+    return { slice, series, index, color: sliceColor(chart, index), box, trace };
+  });
+  paintTouchingPoints(painting, pieces);
+  for (const { slice, index, box } of pieces) {
     const label = resolveSliceLabel(chart, series, slice);
     if (!label) continue;
     const middle = { y: box.y + box.h / 2, bounds: rect, chart: rect };

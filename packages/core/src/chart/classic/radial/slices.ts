@@ -8,9 +8,8 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import type { ChartPainting } from "../chart-painting.ts";
 import { pointOverride } from "../point-overrides.ts";
-import { paintPoint } from "../styles/data-point.ts";
+import { paintTouchingPoints, type TouchingPoint } from "../styles/data-point.ts";
 import { paletteColor } from "../styles/series-colors.ts";
-import { castEffects } from "../styles/shape-effects.ts";
 
 export interface Ring {
   readonly cx: number;
@@ -84,24 +83,25 @@ export function largestExplosion(series: ChartSeries): number {
 
 export function paintSlices(
   painting: ChartPainting,
+  ...disc: readonly [series: ChartSeries, slices: readonly Slice[], ring: Ring]
+): void {
+  paintTouchingPoints(painting, pointsOfSlices(painting, ...disc));
+}
+
+export function pointsOfSlices(
+  { context, chart }: ChartPainting,
   series: ChartSeries,
   slices: readonly Slice[],
   whole: Ring,
-): void {
-  const paintAll = (paintBody: typeof castEffects) => {
-    for (const slice of slices) {
-      const { index, start, sweep } = slice;
-      const ring = pulledRing(whole, slice, explosionOf(series, index));
-      const { cx, cy, radius } = ring;
-      const box = squareAround({ x: cx, y: cy }, radius);
-      const trace = () => traceSlice(painting.context, ring, start, start + sweep);
-      const color = sliceColor(painting.chart, index);
-      paintPoint(painting, series, index, color, box, trace, paintBody);
-    }
-  };
-  // No shadow falls on another slice.
-  paintAll(castEffects);
-  paintAll((_context, _effects, _scale, paint) => paint());
+): TouchingPoint[] {
+  return slices.map((slice) => {
+    const { index, start, sweep } = slice;
+    const ring = pulledRing(whole, slice, explosionOf(series, index));
+    const { cx, cy, radius } = ring;
+    const box = squareAround({ x: cx, y: cy }, radius);
+    const trace = () => traceSlice(context, ring, start, start + sweep);
+    return { series, index, color: sliceColor(chart, index), box, trace };
+  });
 }
 
 export function sliceColor({ varyColors }: ChartModel, index: number): string {

@@ -8,12 +8,28 @@ import { fillArea } from "./area-fill.ts";
 import { resolveDataPointLineStyle } from "./data-point-line.ts";
 import { applyLineStyle } from "./line-style.ts";
 import { pointFill } from "./series-colors.ts";
-import { paintWithEffects } from "./shape-effects.ts";
+import { castEffects, paintWithEffects } from "./shape-effects.ts";
 
-/**
- * `color` is what the point has when nobody gave it or its series one. `paintBody` may leave out its
- * effects, or paint them alone.
- */
+export interface TouchingPoint {
+  readonly series: ChartSeries;
+  readonly index: number;
+  readonly color: string;
+  readonly box: Rect;
+  readonly trace: () => void;
+}
+
+/** No shadow of one falls on another. */
+export function paintTouchingPoints(
+  painting: ChartPainting,
+  points: readonly TouchingPoint[],
+): void {
+  const withoutEffects: typeof castEffects = (_context, _effects, _scale, paint) => paint();
+  for (const paintBody of [castEffects, withoutEffects])
+    for (const { series, index, color, box, trace } of points)
+      paintPoint(painting, series, index, color, box, trace, paintBody);
+}
+
+/** `color` is what the point has when nobody gave it or its series one. */
 export function paintPoint(
   painting: ChartPainting,
   series: ChartSeries,
