@@ -355,19 +355,23 @@ test("a scheduled job uses an account that is always allowed while everybody's c
   const session = await ann.session(await workspaceOf(ann));
   const write = { name: "local_create_page", input: { title: "Tea" } };
   const job = { title: "Tea", prompt: "Write of tea", schedule: "0 9 * * *" };
-  models.answers = [{ tools: [write] }, { text: "There it is." }];
-  const question = await ask(ann, session, "Write of tea");
-  await ann.call("POST", `${question}/approve`, { remember: "tool" });
-  await ann.until(() => isDone() && core.turns.all.length === 0);
   models.answers = [{ tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." }];
-  await ann.send(await workspaceOf(ann), session, "And each day");
+  await ann.send(await workspaceOf(ann), session, "Write of tea each day");
   const planned = () => core.store.value("SELECT count(*) FROM scheduled_tasks");
   await ann.until(() => planned() === 1 && core.turns.all.length === 0);
 
+  const comeRound = () => {
+    models.answers = [{ tools: [write] }, { text: "There it is." }];
+    core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", Date.now() - 1);
+    core.tasks.lookNow();
+  };
+  comeRound();
+  await ann.until(() => latest()?.status === "pending");
+  const question = `/api/app/connector-approvals/${latest()?.id}`;
+  await ann.call("POST", `${question}/approve`, { remember: "tool" });
+  await ann.until(() => isDone() && core.turns.all.length === 0);
   await ann.core.shutdown();
-  models.answers = [{ tools: [write] }, { text: "There it is." }];
-  core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", Date.now() - 1);
-  core.tasks.lookNow();
+  comeRound();
   await ann.until(() => tools.calls.length === 2);
   await models.close();
 });

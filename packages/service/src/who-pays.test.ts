@@ -101,7 +101,7 @@ async function askOfTrees(): Promise<void> {
 }
 
 /** What broke off says what it had done by then. */
-const TOLD = "Done: `Schedule task: Trees`.\n\nThe first tree is";
+const TOLD = "The first tree is\n\nDone: `Schedule task: Trees`.";
 const said = async () =>
   (await ann.ask<GroupSnapshot>("query", "conv.open", place)).messages
     .filter(({ sender }) => sender.name === "Milo")

@@ -184,7 +184,8 @@ export function beginDeed(
 /** A model was told what a file holds, or a computer answered unasked, and that may ask for things. */
 export function noteRead(store: Store, task: Task): void {
   const asking = askingFor(store, task, askerOf(store, task) ?? "");
-  const wish = { kind: "computer", tool: "read", summary: "", input: {} } as const;
+  const input = { question: asking.question };
+  const wish = { kind: "computer", tool: "read", summary: "", input } as const;
   keepDeed(store, asking, { id: randomUUID(), kind: "unasked", status: "done" }, { wish });
 }
 
