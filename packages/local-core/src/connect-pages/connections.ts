@@ -28,7 +28,7 @@ import type { RequestWish } from "../teammates/wish.ts";
 import { requireRole } from "../workspace/access.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
-import { type Chosen, serverAt } from "./server-choice.ts";
+import { serverAt } from "./server-choice.ts";
 
 const LONGEST_NAME = 60;
 
@@ -51,11 +51,14 @@ export function offerConnection(asked: Asked<ConnectionReason>): ConnectionOffer
     .accounts(owner)
     .filter(({ connector }) => !chosen || connector === chosen.connector)
     .map(({ id, title, name, isExpired }) => ({ id, title, name, is_expired: isExpired }));
-  return { ...(chosen && { server: serverRecord(chosen) }), accounts };
+  return { ...(chosen && { server: chosen }), accounts };
 }
 
 /** Undefined where the person names a server. */
-function chosenFor({ call, fields }: Asked<ConnectionReason>, owner: string): Chosen | undefined {
+function chosenFor(
+  { call, fields }: Asked<ConnectionReason>,
+  owner: string,
+): ChosenServer | undefined {
   const request = optionalText(fields, "request");
   const { connectors } = call.core;
   if (request) {
@@ -63,26 +66,19 @@ function chosenFor({ call, fields }: Asked<ConnectionReason>, owner: string): Ch
     const { accountId, address, connector, title } = wish;
     const account = accountId === undefined ? undefined : connectors.find(accountId);
     if (account) return chosenAgain(account, account.id);
-    if (address) return { connector, title, address: new URL(address) };
+    if (address) return { connector, title, url: address };
   }
   const name = optionalText(fields, "connector");
   const known = knownServers.find((one) => one.name === name);
-  if (known) return { connector: known.name, title: known.title, address: new URL(known.address) };
+  if (known) return serverAt(known.address);
   const account = connectors.accounts(owner).find(({ connector }) => connector === name);
   return account && chosenAgain(account);
 }
 
-const chosenAgain = ({ connector, title, address }: Account, accountId?: string): Chosen => ({
+const chosenAgain = ({ connector, title, address }: Account, accountId?: string): ChosenServer => ({
   connector,
   title,
-  address: new URL(address),
-  accountId,
-});
-
-const serverRecord = ({ connector, title, address, accountId }: Chosen): ChosenServer => ({
-  connector,
-  title,
-  url: address.href,
+  url: address,
   ...(accountId !== undefined && { account_id: accountId }),
 });
 
@@ -101,18 +97,20 @@ export async function beginConnection(asked: Asked<ConnectionWish>): Promise<Con
     const typed = optionalText(fields, "address");
     const chosen =
       picked && typed !== null
-        ? { ...picked, address: readServerAddress(typed) }
+        ? { ...picked, url: readServerAddress(typed).href }
         : (picked ?? serverAt(typed ?? ""));
     const name = cutText((optionalText(fields, "name") ?? "").trim(), LONGEST_NAME);
     // Only the person's own computer gets the answer.
     const back = `http://127.0.0.1:${port}/connected`;
-    const beginning = await core.connectors.begin({ ...chosen, ...beginner, name }, back);
+    const { url, account_id: accountId, ...server } = chosen;
+    const choice = { ...server, ...beginner, address: new URL(url), accountId, name };
+    const beginning = await core.connectors.begin(choice, back);
     if (beginning.kind === "connected") {
       noteConnected(asked, beginning.account);
       return {};
     }
     const { address, state } = beginning;
-    return { leave: { url: address.href, state, server: serverRecord(chosen) } };
+    return { leave: { url: address.href, state, server: chosen } };
   });
 }
 

@@ -76,10 +76,8 @@ export const account: BroughtUp = {
           title: say(locale, "tool.server"),
         },
       };
-    const { connector, title, address } = serverAt(known?.address ?? name);
-    return {
-      wish: { kind: "request", ask: "add_server", connector, title, address: address.href },
-    };
+    const { url: address, ...server } = serverAt(known?.address ?? name);
+    return { wish: { kind: "request", ask: "add_server", ...server, address } };
   },
 };
 
