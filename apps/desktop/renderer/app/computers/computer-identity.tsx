@@ -2,8 +2,8 @@
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { Apple, Grid2x2, Monitor } from "lucide-react";
+import { avatarImageSrc, imageAvatar } from "../../data/avatar-image.ts";
 import { normalizePlatform, platformLabel } from "../../data/computer-platform.ts";
-import { toFaceUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type Vendor, VendorLogo, vendorOfModel } from "../../design/model-badge.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
@@ -54,7 +54,8 @@ export function ComputerPlatformIcon({
   const { frame, brand, generic } = sizes[size];
   const family = normalizePlatform(platform);
   const mark = () => {
-    if (url) return <img src={toFaceUrl(url)} alt={name} className="size-full object-cover" />;
+    const face = avatarImageSrc(imageAvatar(url));
+    if (face) return <img src={face} alt={name} className="size-full object-cover" />;
     if (family === "mac") return <Apple className={mergeClassNames(brand, "text-foreground")} />;
     if (family === "windows") return <Grid2x2 className={mergeClassNames(brand, "text-link")} />;
     return <Monitor className={generic} />;

@@ -2,8 +2,8 @@ import { nameFrom } from "@orvane/protocol/names";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Camera, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef } from "react";
+import { avatarImageSrc, imageAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { toFaceUrl } from "../../data/media-url.ts";
 import { useTyped } from "../../data/typed-texts.ts";
 import { personInitial } from "../../design/avatar/initials.ts";
 import { Button } from "../../design/button.tsx";
@@ -153,7 +153,11 @@ function PictureField({ name, image, busy, uploading, onPick, onRemove }: Pictur
         className="relative size-20 shrink-0 rounded-full"
       >
         {image ? (
-          <img src={toFaceUrl(image)} alt="" className="size-full rounded-full object-cover" />
+          <img
+            src={avatarImageSrc(imageAvatar(image)) ?? ""}
+            alt=""
+            className="size-full rounded-full object-cover"
+          />
         ) : (
           <span className="grid size-full place-items-center rounded-full bg-primary-soft font-semibold text-2xl text-link">
             {personInitial(name)}
