@@ -348,6 +348,7 @@ export type CoreCommands = Operations<{
       readonly name: string;
       /** It is to be changed where it arrives, and so is no copy to open. */
       readonly toDrag?: boolean;
+      readonly isAhead?: boolean;
     };
     answer: { readonly path: string };
   };
@@ -414,7 +415,12 @@ export type ShellCommands = Operations<{
   };
   /** It goes along when the page lets it be dragged out of its window. */
   "system.offerAttachment": {
-    params: { readonly url: string; readonly name: string };
+    params: {
+      readonly url: string;
+      readonly name: string;
+      /** Somebody may be about to drag it, or not: only what comes in a moment is fetched. */
+      readonly isAhead?: boolean;
+    };
     answer: Done;
     errors: "not_found";
   };

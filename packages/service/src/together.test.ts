@@ -833,9 +833,21 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   line.cut();
   await received;
   expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
-  const opened = { url: film?.url, name: "film.bin" };
-  const { path: copy } = await ann.run<{ path: string }>("system.quickLookAttachment", opened);
-  expect(readFileSync(copy).equals(readFileSync(localPath))).toBe(true);
+  const copy = async (more: object) => {
+    const wanted = { url: film?.url, name: "film.bin", ...more };
+    return (await ann.run<{ path: string }>("system.quickLookAttachment", wanted)).path;
+  };
+  // Somebody has only pressed on it.
+  await expect(copy({ toDrag: true, isAhead: true })).rejects.toThrow("file_too_large");
+  const fetched = vi.spyOn(globalThis, "fetch");
+  const copies = await Promise.all([copy({}), copy({ toDrag: true })]);
+  const begun = fetched.mock.calls.filter(
+    ([url, asked]) =>
+      String(url).includes("/_media/files/") && !new Headers(asked?.headers).has("range"),
+  );
+  fetched.mockRestore();
+  expect(begun).toHaveLength(1);
+  for (const path of copies) expect(readFileSync(path).equals(readFileSync(localPath))).toBe(true);
 
   const found = { workspaceId: place.workspaceId, query: "harvest", limit: 20 };
   expect(await ann.get("search.queryLocal", found)).toHaveLength(1);

@@ -52,7 +52,7 @@ export function fileCommands(parts: FileCommandParts) {
   const localCopy = async (
     { params, newContext }: PageRequest,
     context = newContext(),
-    more: { readonly toDrag?: true } = {},
+    more: object = {},
   ) => {
     const { url, name } = params;
     const wanted = { url, name, ...more };
@@ -112,9 +112,11 @@ export function fileCommands(parts: FileCommandParts) {
     },
 
     async "system.offerAttachment"(request) {
-      const { result, path } = await localCopy(request, request.newContext(), { toDrag: true });
+      const { url, isAhead } = request.params;
+      const drag = { toDrag: true, isAhead };
+      const { result, path } = await localCopy(request, request.newContext(), drag);
       if (path === undefined) return result;
-      await request.page.offerFile(String(request.params.url), path);
+      await request.page.offerFile(String(url), path);
       return { ok: true, rev: nextRev(), data: {} };
     },
 

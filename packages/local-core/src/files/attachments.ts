@@ -25,6 +25,9 @@ interface Elsewhere {
   readonly services: Services | undefined;
 }
 
+/** A film that plays meanwhile doesn't stop for it. */
+const MOST_AHEAD_BYTES = 2 ** 20;
+
 export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> = async (
   call,
   args,
@@ -35,7 +38,9 @@ export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> 
   if (file) return { path: await files.localCopy(file, call.accountKey, use) };
   const elsewhere = services?.find(call.accountKey);
   if (!services || !elsewhere) return notFound("The attachment");
-  return { path: await services.localCopy(elsewhere, text(args, "url"), text(args, "name"), use) };
+  const [url, name] = [text(args, "url"), text(args, "name")];
+  const most = args.isAhead === true ? MOST_AHEAD_BYTES : undefined;
+  return { path: await services.localCopy(elsewhere, url, name, use, most) };
 };
 
 export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = async (

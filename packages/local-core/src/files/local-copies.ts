@@ -38,6 +38,8 @@ export class LocalCopies {
   readonly #saved: SavedFiles;
   /** The latest copies, by the keys of the files. */
   readonly #copies = new Map<string, Partial<Record<CopyUse, string>>>();
+  /** Whoever asks for a file that is still coming waits for it, and has it then. */
+  readonly #coming = new Map<string, Promise<unknown>>();
   /** The accounts that opened them last, by the same keys. */
   readonly #owners = new Map<string, string>();
 
@@ -49,12 +51,25 @@ export class LocalCopies {
 
   /** The file is written only when there is no copy yet. */
   async of(
-    { key, name }: Pick<FileRow, "key" | "name">,
+    file: Pick<FileRow, "key" | "name">,
     accountKey: string,
     use: CopyUse,
     write: WriteFile,
   ): Promise<string> {
+    const { key } = file;
     this.#owners.set(key, accountKey);
+    const copy = Promise.allSettled([this.#coming.get(key)]).then(() =>
+      this.#make(file, use, write),
+    );
+    this.#coming.set(key, copy);
+    return copy.finally(() => this.#coming.get(key) === copy && this.#coming.delete(key));
+  }
+
+  async #make(
+    { key, name }: Pick<FileRow, "key" | "name">,
+    use: CopyUse,
+    write: WriteFile,
+  ): Promise<string> {
     const copies = this.#copies.get(key) ?? {};
     const known = copies[use];
     if (known && isUntouched(known)) return known;

@@ -27,7 +27,7 @@ import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 import { SeenAnswers } from "./seen-answers.ts";
 import { knownShell, recordOf, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
-import { download, fetchMedia } from "./transfers.ts";
+import { download, fetchMedia, TooMuch } from "./transfers.ts";
 
 /** In place of the token, until the person signs in again. */
 const ENDED = "";
@@ -531,15 +531,22 @@ export class Services {
     url: string,
     name: string,
     use: CopyUse,
+    mostBytes?: number,
   ): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
-    const load = (path: string) => this.#load(row, url, path);
+    const load = (path: string) => this.#load(row, url, path, mostBytes);
     return this.#core.files.copies.of({ key, name }, row.key, use, load);
   }
 
-  async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
-    await download(row, url, path).catch((error) => {
+  async #load(
+    row: ServiceAccountRow,
+    url: string,
+    path: string,
+    mostBytes?: number,
+  ): Promise<void> {
+    await download(row, url, path, mostBytes).catch((error) => {
       if (error instanceof TypeError) failOutOfReach("connecting");
+      if (error instanceof TooMuch) fail("validation", "file_too_large", error.message);
       throw error;
     });
   }

@@ -1,9 +1,10 @@
 // Files between this computer and a service, under the account's token.
 
-import { createWriteStream } from "node:fs";
+import { createWriteStream, existsSync } from "node:fs";
+import { dirname } from "node:path";
 import { PassThrough, Readable, pipeline as relay } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { notFound } from "../failure.ts";
+import { fail, notFound } from "../failure.ts";
 import { CHUNK_BYTES, fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { openPicked } from "../files/picked-file.ts";
@@ -79,9 +80,16 @@ async function* wholeOf(
 /** There is more of it than whoever fetches it has room for. */
 export class TooMuch extends Error {}
 
-async function* upTo(most: number, chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+/** Whoever wants it no more takes its folder away. */
+async function* wanted(
+  chunks: AsyncIterable<Uint8Array>,
+  most: number,
+  folder: string,
+): AsyncGenerator<Uint8Array> {
   let size = 0;
   for await (const chunk of chunks) {
+    if (!existsSync(folder))
+      fail("validation", "DOWNLOAD_CANCELLED", "Nobody wants the file any more", true);
     size += chunk.length;
     if (size > most) throw new TooMuch(`The file has more than ${most} bytes`);
     yield chunk;
@@ -95,7 +103,8 @@ export async function download(
   most = Number.POSITIVE_INFINITY,
 ): Promise<void> {
   const key = fileKeyIn(url) ?? notFound("The attachment");
-  const { status, chunks } = await fetchMedia(access, `/_media/files/${key}`, null);
+  const media = await fetchMedia(access, `/_media/files/${key}`, null);
+  const { status, contentLength = 0, chunks } = media;
   if (status !== 200) {
     chunks.destroy();
     if (status === 401) failOutOfReach("signed_out");
@@ -103,7 +112,11 @@ export async function download(
     if (status >= 502) failOutOfReach("connecting");
     notFound("The attachment");
   }
-  await pipeline(upTo(most, chunks), createWriteStream(path));
+  if (contentLength > most) {
+    chunks.destroy();
+    throw new TooMuch(`The file has ${contentLength} bytes`);
+  }
+  await pipeline(wanted(chunks, most, dirname(path)), createWriteStream(path));
 }
 
 const TRIES = 20;
