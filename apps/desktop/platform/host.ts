@@ -406,8 +406,8 @@ export interface MessageOptions {
 }
 
 export interface SaveOptions {
-  /** The path of the finished file, which stays where it is. */
-  readonly content: string;
+  /** The path of the finished file, which stays where it is. It may come while the person chooses. */
+  readonly content: string | Promise<string>;
   readonly title?: string;
   readonly defaultPath: string;
   readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];

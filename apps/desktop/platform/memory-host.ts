@@ -191,7 +191,7 @@ export class MemoryHost implements WindowHost {
     },
     save: async (_window, options) => {
       this.asked.push(options);
-      if (this.savePath !== null) await copyFile(options.content, this.savePath);
+      if (this.savePath !== null) await copyFile(await options.content, this.savePath);
       return this.savePath;
     },
     errorBox: (title, body) => void this.errors.push({ title, body }),

@@ -84,9 +84,10 @@ export class ChromiumDialogs implements Dialogs {
     const isAsked = place !== undefined || !this.#choosePlace;
     if (place === undefined) place = await this.#saving.choosePlace(options);
     if (place === null) return null;
+    const content = await options.content;
     // On Linux, the browser's dialog lets people choose a name that is taken, and says nothing.
-    if (isAsked) await replaceFile(place, options.content);
-    else place = await copyBeside(place, options.content);
+    if (isAsked) await replaceFile(place, content);
+    else place = await copyBeside(place, content);
     this.#lastFolder = dirname(place);
     return place;
   }

@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { afterAll, describe, expect, test, vi } from "vitest";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
@@ -139,7 +139,7 @@ describe("a download", () => {
     shell.core.command = async (context, name, args) => {
       const answer = await query(context, name, args);
       if (name !== "system.downloadAttachment") return answer;
-      return (write((args as { destPath: string }).destPath) as CoreResult) ?? answer;
+      return ((await write((args as { destPath: string }).destPath)) as CoreResult) ?? answer;
     };
     const { page } = shell.openMain();
     const download = (suggestedName: string) =>
@@ -162,6 +162,28 @@ describe("a download", () => {
     await download(`${"\u8a08".repeat(100)}.pdf`);
     const offered = ["a_b_.txt", "attachment", `${"\u8a08".repeat(65)}.pdf`];
     expect(host.asked).toMatchObject(offered.map((defaultPath) => ({ defaultPath })));
+  });
+
+  test("that takes long comes while the person chooses, and ends with a cancel", async () => {
+    let own = "";
+    let finish = () => {};
+    const { host, download } = start(
+      (path) =>
+        new Promise((resolve) => {
+          own = path;
+          finish = () => resolve(writeFileSync(path, "whole"));
+        }),
+    );
+    host.savePath = fileNamed("film.mp4");
+    const saved = download("film.mp4");
+    await vi.waitFor(() => expect(host.asked).toHaveLength(1));
+    expect(readFileSync(host.savePath, "utf8")).toBe("text");
+    finish();
+    expect(await saved).toMatchObject({ ok: true });
+    expect(readFileSync(host.savePath, "utf8")).toBe("whole");
+    host.savePath = null;
+    expect(await download("film.mp4")).toMatchObject(refused("DOWNLOAD_CANCELLED"));
+    expect(existsSync(dirname(own))).toBe(false);
   });
 
   test("that fails leaves the person's file alone, and says so", async () => {

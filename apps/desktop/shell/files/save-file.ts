@@ -1,12 +1,23 @@
-// Files that leave the application. Each is finished in a folder of ours before the
-// person is asked for a place, so that no file of theirs gives way to half of one.
+// Files that leave the application. Each comes to a folder of ours while the person chooses its
+// place, so that no file of theirs gives way to half of one.
 
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { safeFileName } from "@orvane/local-core/files/names";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { Dialogs, HostWindow, SaveOptions } from "../../platform/host.ts";
+
+/** What fails within this time is told at once, and what takes longer comes behind the dialog. */
+const QUICK_MS = 300;
+
+const cancelled = coreFailure(
+  "validation",
+  "DOWNLOAD_CANCELLED",
+  "saving the file was cancelled",
+  true,
+);
 
 /** Answers what `write` does, unless the person cancels or the place takes no file. */
 export async function saveFile(
@@ -17,41 +28,39 @@ export async function saveFile(
 ): Promise<CoreResult> {
   const name = typeof suggestedName === "string" ? suggestedName : "";
   const defaultPath = safeFileName(name || "attachment").replaceAll("%", "_");
+  let result: CoreResult | undefined;
   try {
-    return await withFolder(async (content) => {
-      const written = await write(content);
-      if (!written.ok) return written;
-      const owner = window?.isDestroyed() ? null : window;
-      const path = await dialogs.save(owner, { defaultPath, content });
-      return path === null
-        ? coreFailure("validation", "DOWNLOAD_CANCELLED", "saving the file was cancelled", true)
-        : written;
+    const place = await saveWritten(dialogs, window, { defaultPath }, async (path) => {
+      result = await write(path);
+      if (!result.ok) throw new Error(result.error.message);
     });
+    return place !== null && result ? result : cancelled;
   } catch (error) {
     console.warn("[Main] a file was not saved:", error);
+    if (result && !result.ok) return result;
     return coreFailure("internal", "file_not_written", String(error), true);
   }
 }
 
 /** The path where it was saved, or null when the person cancels. */
-export function saveWritten(
+export async function saveWritten(
   dialogs: Dialogs,
   window: HostWindow | null,
   options: Omit<SaveOptions, "content">,
   write: (path: string) => Promise<void>,
 ): Promise<string | null> {
-  return withFolder(async (content) => {
-    await write(content);
-    return dialogs.save(window, { ...options, content });
-  });
-}
-
-/** Hands over the path for one file, which is gone afterwards. */
-async function withFolder<T>(use: (path: string) => Promise<T>): Promise<T> {
   const folder = await mkdtemp(join(tmpdir(), "orvane-save-"));
+  const path = join(folder, "file");
+  const content = write(path).then(() => path);
+  // Whoever has chosen a place hears of what fails later.
+  content.catch(() => undefined);
+  const clear = () => rm(folder, { recursive: true, force: true }).catch(() => undefined);
   try {
-    return await use(join(folder, "file"));
+    await Promise.race([content, pause(QUICK_MS)]);
+    return await dialogs.save(window, { ...options, content });
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    // What is still on its way after a cancel ends with its folder, which some systems keep until then.
+    await clear();
+    void content.then(clear, clear);
   }
 }

@@ -164,6 +164,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           onTextLoaded={shown.onTextLoaded}
           onEscape={leaveView}
           onOpenDefaultApp={shown.openDefault}
+          isOpeningApp={shown.isOpeningApp}
           onSaveAs={shown.saveAs}
           onRetry={retry}
         />

@@ -40,6 +40,8 @@ export function LoadingState({ label, spinner = true, awaits }: LoadingStateProp
 /** Ways to have a file after all. */
 export interface FileExits {
   readonly onOpenDefaultApp: () => void;
+  /** The file may have to come from far away first. */
+  readonly isOpeningApp?: boolean;
   readonly onSaveAs: () => void;
   readonly onRetry: () => void;
 }
@@ -80,6 +82,7 @@ function FileElsewhere({
   file: { name, url, mimeType },
   reason,
   onOpenDefaultApp,
+  isOpeningApp = false,
   onSaveAs,
 }: FileElsewhereProps) {
   const { t } = useI18n();
@@ -106,7 +109,9 @@ function FileElsewhere({
             {t(`desktop.preview.fallback_${reason}`)}
           </p>
           <div className="mt-2 flex gap-2">
-            <Button onClick={onOpenDefaultApp}>{t("desktop.preview.open_default_app")}</Button>
+            <Button loading={isOpeningApp} onClick={onOpenDefaultApp}>
+              {t("desktop.preview.open_default_app")}
+            </Button>
             <Button variant="outline" onClick={onSaveAs}>
               {t("desktop.preview.save_as")}
             </Button>

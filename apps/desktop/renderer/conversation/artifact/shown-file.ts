@@ -45,7 +45,9 @@ export function useShownFile(
   const toast = useToast();
   const { openForwardDialog } = useWorkbenchActions();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
-  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
+  const { execute: openOutside, pending: isOpeningApp } = useCoreCommand(
+    "system.openAttachmentExternal",
+  );
   const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
   const thisComputer = useHostComputerId(workspaceId);
   const { copied, copy } = useCopied();
@@ -116,5 +118,6 @@ export function useShownFile(
     act: (id: string) => actions[id as PanelAction](),
     saveAs,
     openDefault,
+    isOpeningApp,
   };
 }

@@ -176,7 +176,9 @@ function ShownMedia(props: ShownMediaProps) {
   const { t } = useI18n();
   const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
-  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
+  const { execute: openOutside, pending: isOpeningApp } = useCoreCommand(
+    "system.openAttachmentExternal",
+  );
   const player = useRef<HTMLVideoElement>(null);
   const [original, setOriginal] = useState(false);
   const [speed, setSpeed] = useState(1);
@@ -251,6 +253,7 @@ function ShownMedia(props: ShownMediaProps) {
             )}
             {(failure === "unsupported" || failure === "too_large") && (
               <Button
+                loading={isOpeningApp}
                 onClick={() =>
                   void openOutside({ url: item.url, name: fileNameWithExtension(item) })
                 }
