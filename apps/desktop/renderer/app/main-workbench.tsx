@@ -1,11 +1,16 @@
-import type { ReactElement } from "react";
+import { type ReactElement, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
 import { ConversationAhead } from "../conversation/panes/skeleton.tsx";
 import { useAllDrawn } from "../data/hooks.ts";
 import { LastPlaceKeeper } from "../data/last-place.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import type { Page } from "../data/store/place.ts";
-import { useWorkbenchState, useWorkspaceId } from "../data/store/workbench-store.tsx";
+import {
+  useWorkbenchActions,
+  useWorkbenchState,
+  useWorkspaceId,
+} from "../data/store/workbench-store.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
 import { late } from "./late.ts";
 import type { DialogsProps } from "./late-screens.tsx";
@@ -22,7 +27,13 @@ const usePanes = late(() => import("../conversation/panes/conversation-pane.tsx"
 
 /** Whoever starts can read the list of conversations before the open one has come. */
 export function useConversation(): ReturnType<typeof usePanes> {
-  const panes = usePanes();
+  const loaded = usePanes();
+  const [panes, setPanes] = useState(loaded);
+  const { getJourney } = useWorkbenchActions();
+  useEffect(() => {
+    // The box that takes letters until then goes in the same step: a word could begin in it meanwhile.
+    void Promise.resolve(getJourney().composed).then(() => flushSync(() => setPanes(loaded)));
+  }, [loaded, getJourney]);
   useAllDrawn(panes !== undefined);
   return panes;
 }
