@@ -196,7 +196,13 @@ export class LocalCore extends CoreBase {
       if (here) return here;
       if (elsewhere && isSharedQuery(name, parsed)) {
         // Whoever sees a conversation here needs no notice of what was said in it meanwhile.
-        if (name === "conv.open") caller.open.open(call.windowId, String(parsed.convStreamId));
+        if (name === "conv.open")
+          caller.open.open(
+            call.windowId,
+            String(parsed.convStreamId),
+            undefined,
+            parsed.isCovered === true,
+          );
         return elsewhere.query(context, name, args);
       }
       const run =

@@ -69,7 +69,11 @@ export type CoreQueries = Operations<{
     answer: { readonly agents: readonly AgentRecord[] };
   };
   "billing.get": { params: InWorkspace; answer: BillingStatus };
-  "conv.open": { params: InConversation; answer: ConversationSnapshot };
+  "conv.open": {
+    /** Nobody sees what comes to a thread that is covered by a file. */
+    params: InConversation & { readonly isCovered?: boolean };
+    answer: ConversationSnapshot;
+  };
   "conv.getDraft": { params: InConversation; answer: DraftData };
   /** All that the account is writing, wherever that is. */
   "drafts.get": { params: { readonly accountKey: string }; answer: readonly KeptDraft[] };

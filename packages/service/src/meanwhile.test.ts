@@ -108,8 +108,8 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   await ben.send(workspaceId, thread, "Of course");
   await ann.send(workspaceId, thread, "Thanks");
   expect(await row()).toMatchObject(isRead);
-  await ben.ask("command", "conv.close", { convStreamId: thread });
-  // Who has spoken there waits for what follows.
+  // A file lies over the thread. Who has spoken there waits for what follows.
+  await ben.ask("query", "conv.open", { workspaceId, convStreamId: thread, isCovered: true });
   await ann.send(workspaceId, thread, "Chocolate?");
   expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
   await vi.waitFor(() => expect(told()).toEqual([expect.any(String), "message: Chocolate?"]));

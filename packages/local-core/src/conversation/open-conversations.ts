@@ -11,6 +11,8 @@ import type { Stretch } from "./stretches.ts";
 interface Held extends Stretch {
   /** The entries of a list, as it was last shown at this length. */
   readonly entries?: ReadonlySet<string>;
+  /** A file lies over it. */
+  readonly isCovered?: boolean;
 }
 
 export class OpenConversations {
@@ -21,9 +23,9 @@ export class OpenConversations {
   isLeft = false;
 
   /** What the window shows of it: at first so many of the latest entries. */
-  open(windowId: string, id: string, firstLength = FIRST_MESSAGES): Stretch {
+  open(windowId: string, id: string, firstLength = FIRST_MESSAGES, isCovered = false): Stretch {
     const window = this.#held.get(windowId) ?? new Map<string, Held>();
-    const held = window.get(id) ?? { length: firstLength };
+    const held = { length: firstLength, ...window.get(id), isCovered };
     putLast(this.#held, windowId, window, mostOfOne.windows);
     putLast(window, id, held, mostOfOne.openInWindow);
     return held;
@@ -95,7 +97,9 @@ export class OpenConversations {
   /** Whoever looks at what was said long ago doesn't see what comes. */
   inFront(): ReadonlySet<string> {
     const window = this.focusedWindow === null ? undefined : this.#held.get(this.focusedWindow);
-    const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
+    const current = [...(window ?? [])].filter(
+      ([id, { end, isCovered }]) => isOne(id) && end === undefined && !isCovered,
+    );
     return new Set(current.map(([id]) => id));
   }
 }

@@ -8,7 +8,7 @@ import type {
 } from "@orvane/protocol/records/conversation";
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
-import { text } from "../input.ts";
+import { flag, text } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { groupWork, previewOf } from "../teammates/previews.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -30,7 +30,8 @@ export const open: Query<
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
-  let stretch = caller.open.open(windowId, streamId);
+  const isCovered = flag(args, "isCovered");
+  let stretch = caller.open.open(windowId, streamId, FIRST_MESSAGES, isCovered);
   const newer = newerThan(store, place, stretch);
   if (!newer && stretch.end !== undefined) {
     // All that followed was deleted.

@@ -279,6 +279,30 @@ test("Where there is no room for both, a thread stands in its group's place", as
   await expect.element(composer()).toBeVisible();
 });
 
+test("A question stays in sight when a file comes over the thread, and nobody sees what comes there", async () => {
+  const group = core.answers["conv.open"] as GroupSnapshot;
+  const files = [
+    { url: "/api/media/list", name: "list.txt", size_bytes: 3, mime_type: "text/plain" },
+  ];
+  const root = { ...said("m1", "Fern", "The pears are ripe"), attachments: { files } };
+  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
+    id.startsWith("thread:") ? { ...group, conv_stream_id: id, meta: root, messages: [] } : group;
+  const approvals = [{ id: "q1", title: "Notes", connector: "mcp_notes", agent_name: "Moss" }];
+  const { "api.request": answer } = core.answers;
+  core.answers["api.request"] = (asked: { readonly path: string }) =>
+    asked.path.endsWith("/connector-cards") ? { approvals, requests: [] } : (answer ?? {});
+  core.emit("connectors", "connectors_changed");
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  await page
+    .getByRole("button", { name: /list\.txt/ })
+    .first()
+    .click();
+  await expect.element(page.getByPlaceholder("Reply in thread")).not.toBeVisible();
+  await expect.element(page.getByText("Only you can see this")).toBeVisible();
+  expect(core.called("conv.open").at(-1)).toMatchObject({ isCovered: true });
+});
+
 test("What is typed as a thread opens is in its message box", async () => {
   answerThreads();
   const release = core.hold("conv.open");

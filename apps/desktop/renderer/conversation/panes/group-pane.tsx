@@ -164,7 +164,7 @@ export function GroupConversationPane({
       ) : (
         <BubblesSkeleton />
       )}
-      {!threadRootId && (
+      {(!threadRootId || artifact) && (
         <GroupConnectorCards
           groupId={groupId}
           groupName={name}

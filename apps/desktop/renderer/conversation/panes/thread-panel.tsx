@@ -40,11 +40,16 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const { t } = useI18n();
   const { setRightPanelWidth, scrollToMessage, isJustSelected } = useWorkbenchActions();
   const convStreamId = `thread:${groupId}:${rootId}`;
-  const { data } = useCoreQuery<"conv.open", GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
-    workspaceId,
-    convStreamId,
-  });
-  const outbox = useOutbox({ workspaceId, convStreamId }, data);
+  const asked = { workspaceId, convStreamId, ...(hidden && { isCovered: true }) };
+  const { data: latest } = useCoreQuery<"conv.open", GroupSnapshot>(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    asked,
+  );
+  const known = useRef(latest);
+  known.current = latest ?? known.current;
+  const data = known.current;
+  const outbox = useOutbox(asked, data);
   const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const root = (data?.meta as GroupMessage | null | undefined) ?? seedRoot;
   const shown = useMemo(
@@ -139,12 +144,14 @@ export function ThreadPanel(props: ThreadPanelProps) {
           onQuote={surface.quote}
           thread={{ rootId, root }}
         />
-        <GroupConnectorCards
-          groupId={groupId}
-          groupName={record?.group.name ?? ""}
-          workspaceId={workspaceId}
-          onOpenFile={surface.delivery.rows.onOpenFile}
-        />
+        {!hidden && (
+          <GroupConnectorCards
+            groupId={groupId}
+            groupName={record?.group.name ?? ""}
+            workspaceId={workspaceId}
+            onOpenFile={surface.delivery.rows.onOpenFile}
+          />
+        )}
         <ComposerDock
           {...surface.composer}
           compact
