@@ -38,6 +38,11 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
     [row("a", 6, { preview_at: 5, latest_reply: { name: "Eve", preview: "Here" } })],
     { name: "Eve · Launch", preview: "Here" },
   ],
+  [
+    "an answer that failed stands for what others said before it",
+    [row("a", 6, { preview: "", preview_error: { code: "model_offline" } })],
+    { kind: "message", name: "Launch", preview: "" },
+  ],
   ["what is in sight needs none", [row("seen", 6)], undefined],
 ])("%s", (_what, now, notice) => {
   const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen");

@@ -69,9 +69,7 @@ function saidInGroup(row: GroupInboxRow, since: number): Words | undefined {
   const kind = row.mentioned ? "mention" : "message";
   if (reply) return { kind, name: `${reply.name} · ${row.name}`, preview: reply.preview };
   if (!sender || preview_at <= since) return undefined;
-  return {
-    kind: kind === "message" && row.preview_error ? "failure" : kind,
-    name: `${sender.name} · ${row.name}`,
-    preview: row.preview,
-  };
+  // An answer that failed is news to whoever asked alone. Others said something before it.
+  if (row.preview_error) return { kind, name: row.name, preview: "" };
+  return { kind, name: `${sender.name} · ${row.name}`, preview: row.preview };
 }

@@ -192,4 +192,16 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   );
   // Most of it costs nothing.
   expect(models.requests.length).toBeLessThan(lines.length / 2);
+
+  models.answers = [(response) => void response.writeHead(401).end()];
+  for (const { events } of people.values()) events.length = 0;
+  await people.get("Ben")?.send(workspaceId, convStreamId, "@Milo how many now?");
+  // Nobody but Ben can do anything about it.
+  const told = () =>
+    [...people.values()].map(({ events }) =>
+      events.flatMap(({ kind, payload }) => (kind === "notification_due" ? payload.kind : [])),
+    );
+  await expect.poll(told).toEqual([["message"], ["failure"], ["message"]]);
+  await expect.poll(() => core.turns.all.length).toBe(0);
+  expect(told()).toEqual([["message"], ["failure"], ["message"]]);
 });

@@ -21,6 +21,8 @@ export function tellReaders(
   changes: Changes,
   /** It goes on only once its reader has decided something. */
   isQuestion = false,
+  /** To all others it is no news. */
+  hearerId?: string,
 ): void {
   const { id, workspace_id: workspaceId } = conversation;
   const { thread_root_id: rootId } = message;
@@ -38,7 +40,8 @@ export function tellReaders(
   const hearers = new Map<string, Set<string>>();
   for (const [personId, { isMuted, isMentioned, isSpeaker, missedThread }] of people) {
     const seen = inSight.get(personId);
-    const isSeen = personId === message.author_id || seen?.has(streamId) === true;
+    const isForOthers = hearerId !== undefined && personId !== hearerId;
+    const isSeen = isForOthers || personId === message.author_id || seen?.has(streamId) === true;
     // What was written without a connection comes behind messages that its author hasn't seen.
     const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, conversation));
     if (isReading) readers.add(personId);

@@ -376,7 +376,11 @@ export class Teammates implements Answering {
     // Whoever stopped it before its first word knows that.
     if (isEmpty({ ...reply, uses: [] }, conversation.kind === "group"))
       markRead(core.store, conversation.owner_id ?? "", conversation.id, changes);
-    else tellReaders(core, conversation, message, changes);
+    else {
+      // Whoever else reads a group can do nothing about an answer that failed.
+      const hearerId = message.plain_text === "" && error ? askerOf(core.store, turn) : undefined;
+      tellReaders(core, conversation, message, changes, false, hearerId);
+    }
   }
 
   stop(): void {
