@@ -143,6 +143,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         ...groupPreview(row),
         missed_thread: row.missed_thread,
         mentioned: row.mentioned === 1,
+        ...(row.asking === 1 && { asking: true }),
       };
   }
 }

@@ -68,8 +68,8 @@ export type ListedConversation = ConversationRow & {
   readonly mentioned: number;
   readonly pinned: number;
   readonly muted: number;
-  /** It ends with a question that waits for its person. */
-  readonly asking: number;
+  /** It ends with a question that waits for its person; or in a group, one does. */
+  readonly asking: number | null;
   /** It began with a scheduled job. */
   readonly is_planned: number;
 };
@@ -92,7 +92,10 @@ export function describe(
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        (SELECT x.stream_id ${missedHere} ORDER BY x.last_seq DESC LIMIT 1) AS missed_thread,
        c.kind = 'group' AND ${isMentioned} AS mentioned,
-       c.kind = 'session' AND ${isAsking("c")} AS asking,
+       CASE c.kind WHEN 'session' THEN ${isAsking("c")} WHEN 'group' THEN EXISTS (
+         SELECT 1 FROM approvals w WHERE w.conversation_id = c.id AND w.account_id = @me
+           AND (w.status = 'requested' OR w.status = 'pending' AND w.kind <> 'request')
+       ) END AS asking,
        c.kind = 'session' AND 'system' IS (
          SELECT f.author_kind FROM messages f
          WHERE f.conversation_id = c.id AND f.thread_root_id IS NULL ORDER BY f.seq LIMIT 1

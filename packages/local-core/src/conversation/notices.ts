@@ -70,17 +70,13 @@ export function tellReaders(
   const name =
     [...notified.message, ...notified.mention].length > 0 &&
     clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
-  const groupNames = store.values<string>(
-    "SELECT name FROM groups WHERE id = ?",
-    conversation.group_id,
-  );
   const failure = message.plain_text === "" ? failureIn(JSON.parse(message.body)) : null;
   const failed = failure && (failure.code === "unanswered" ? failure.code : "failure");
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
       kind: isQuestion ? "question" : (failed ?? kind),
       count: 1,
-      name: [name || message.author_name, ...groupNames].join(" · "),
+      name: [name || message.author_name, ...groupNames(store, conversation.group_id)].join(" · "),
       preview: latestWords(message.plain_text).preview,
       // At a service nobody is, and each application knows whom it hears for.
       ...(here.accountId !== undefined && { accountKey: here.accountId }),
@@ -101,6 +97,9 @@ export function tellReaders(
   }
   changes.tellAlso(id, "list:/api/app/activity", "list_changed");
 }
+
+const groupNames = (store: Store, id: string | null) =>
+  store.values<string>("SELECT name FROM groups WHERE id = ?", id);
 
 /** Those who take part, and what the message is to them. */
 function peopleAround(
@@ -134,16 +133,18 @@ function peopleAround(
 
 /** Tells of a question to one person in a group, which no message tells. */
 export function tellAsked(
-  { callers }: Pick<CoreBase, "callers">,
-  { id, workspace_id: workspaceId }: ConversationRow,
+  { callers, store }: Pick<CoreBase, "callers" | "store">,
+  { id, workspace_id: workspaceId, kind, group_id }: ConversationRow,
   personId: string,
-  name: string,
+  agent: string,
   changes: Changes,
 ): void {
+  changes.ownInbox(personId, workspaceId, kind);
   const isReading = [...callers].some(
     ({ accountId, open }) => accountId === personId && open.isBeingRead(id),
   );
   if (isReading) return;
+  const name = [agent, ...groupNames(store, group_id)].join(" · ");
   const notice = { kind: "question", name, accountKey: personId, workspaceId, convStreamId: id };
   changes.tellPerson(personId, "notices", "notification_due", notice);
 }

@@ -508,7 +508,7 @@ test("a group waits for no yes of somebody who was taken out of it", async () =>
   await tools.stop();
 });
 
-test("what only somebody could allow who has left the group is over", async () => {
+test("who is asked for their account sees for whom, until they leave the group", async () => {
   const { store } = core.core;
   const { code } = await core.invite(workspaceId);
   await core.signIn("ben@x.y", "Ben", code);
@@ -532,6 +532,15 @@ test("what only somebody could allow who has left the group is over", async () =
   await core.send(workspaceId, convStreamId, "@Milo make the page");
   const waitsFor = () => store.value("SELECT account_id FROM approvals WHERE status = 'pending'");
   await core.until(() => waitsFor() === ben);
+  await core.signIn("ben@x.y", "Ben");
+  const cards = `/api/app/groups/${group.id}/connector-cards`;
+  const { approvals } = await core.call<GroupConnectorCards>("GET", cards);
+  expect(approvals).toMatchObject([{ agent_name: "Milo", asked_by: "Mo Berg" }]);
+  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  expect(rows.filter(({ kind }) => kind === "group")).toContainEqual(
+    expect.objectContaining({ name: "Builders", asking: true }),
+  );
+  await core.signIn();
   const seat = store.value<string>("SELECT member_id FROM group_members WHERE person_id = ?", ben);
   await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
   await core.until(() => core.core.turns.all.length === 0);

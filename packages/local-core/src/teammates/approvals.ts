@@ -12,6 +12,7 @@ import type {
   GroupConnectorCards,
 } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
@@ -19,6 +20,7 @@ import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
+import { clearName } from "../workspace/clear-name.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
 import { canFollow } from "./approval.ts";
 import {
@@ -300,10 +302,15 @@ export function openQuestions(
     conversationId,
     account.id,
   );
+  const { workspace_id: workspaceId } = conversationById(store, conversationId);
   const open = rows.flatMap((row) => {
     const kept = keptNow(core, row);
     const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
-    const by = { agent_name: agentById(store, row.agent_id).callsign };
+    const asker = kept.personId !== account.id && accountById(store, kept.personId ?? "");
+    const by = {
+      agent_name: agentById(store, row.agent_id).callsign,
+      ...(asker && { asked_by: clearName(store, asker, workspaceId) }),
+    };
     return isOpen ? [{ id: row.id, wish: kept.wish, shown: kept.shown, by }] : [];
   });
   const computers = open.flatMap(({ id, shown, by }) =>

@@ -119,7 +119,11 @@ export interface ConnectorRequest {
 }
 
 /** Several agents of a group may ask for the same. Services of earlier releases don't tell who does. */
-type AskedInGroup<Notice> = Notice & { readonly agent_name?: string };
+type AskedInGroup<Notice> = Notice & {
+  readonly agent_name?: string;
+  /** Whom the agent does it for, where that is somebody else than the reader. */
+  readonly asked_by?: string;
+};
 
 /** The cards of a whole group. */
 export interface GroupConnectorCards {

@@ -54,6 +54,8 @@ export interface GroupInboxRow extends InboxRowBase {
   /** There the reader was spoken to, and hasn't looked since. An open group shows no replies. */
   readonly missed_thread?: ConvStreamId | null;
   readonly mentioned: boolean;
+  /** A teammate waits there for the reader's answer. */
+  readonly asking?: boolean;
 }
 
 export type InboxRow = SessionInboxRow | DirectInboxRow | GroupInboxRow;

@@ -153,6 +153,7 @@ interface GroupRowProps extends RowProps<GroupInboxRow> {
 }
 
 export function GroupRow({ row, visibility, viewerUserId, active, status, onOpen }: GroupRowProps) {
+  const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
   return (
     <SidebarRowButton active={active} onOpen={onOpen}>
@@ -163,7 +164,13 @@ export function GroupRow({ row, visibility, viewerUserId, active, status, onOpen
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}
-        preview={<GroupPreview row={row} viewerUserId={viewerUserId} />}
+        preview={
+          row.asking ? (
+            t("desktop.conversation.waiting_for_answer")
+          ) : (
+            <GroupPreview row={row} viewerUserId={viewerUserId} />
+          )
+        }
         indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
       />
     </SidebarRowButton>

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { isolateNames } from "../../i18n/right-to-left.ts";
 import { useApiResource } from "../actions/api-resource.ts";
 import { ComputerApprovalCard } from "../computer/approval-card.tsx";
 import { showControls } from "../visible-controls.ts";
@@ -38,7 +39,7 @@ export function GroupConnectorCards({
     <div className="max-h-[45%] shrink-0 overflow-y-auto border-t py-3">
       <div className="mx-auto flex w-full max-w-[800px] flex-col gap-2 px-5">
         {computers.map((approval) => (
-          <AskedBy key={approval.id} agent={approval.agent_name}>
+          <AskedBy key={approval.id} agent_name={approval.agent_name}>
             <ComputerApprovalCard approval={approval} workspaceId={workspaceId} />
           </AskedBy>
         ))}
@@ -46,7 +47,7 @@ export function GroupConnectorCards({
           <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
         )}
         {approvals.map((approval) => (
-          <AskedBy key={approval.id} agent={approval.agent_name}>
+          <AskedBy key={approval.id} {...approval} group={groupName}>
             <ConnectorApprovalCard
               approval={approval}
               workspaceId={workspaceId}
@@ -55,7 +56,7 @@ export function GroupConnectorCards({
           </AskedBy>
         ))}
         {requests.map((request) => (
-          <AskedBy key={request.id} agent={request.agent_name}>
+          <AskedBy key={request.id} {...request} group={groupName}>
             <ConnectorRequestCard
               request={request}
               groupName={groupName}
@@ -68,21 +69,31 @@ export function GroupConnectorCards({
   );
 }
 
-/** These cards stand apart from the messages, which say whose they are. */
-function AskedBy({
-  agent,
-  children,
-}: {
-  readonly agent: string | undefined;
+interface AskedByProps {
+  readonly agent_name?: string | undefined;
+  readonly asked_by?: string;
+  readonly group?: string;
   readonly children: ReactNode;
-}) {
+}
+
+/** These cards stand apart from the messages, which say whose they are. */
+function AskedBy({ agent_name: agent, asked_by: person, group = "", children }: AskedByProps) {
   const id = useId();
+  const text = useNamespacedT("settings.computers.approval");
   if (!agent) return children;
   return (
     <section aria-labelledby={id} className="flex flex-col gap-1">
       <p id={id} className="truncate font-medium text-ui">
         {showControls(agent)}
       </p>
+      {person && (
+        <p className="break-words text-muted-foreground text-xs">
+          {text("asked_by", {
+            name: isolateNames(showControls(person)),
+            place: isolateNames(showControls(group)),
+          })}
+        </p>
+      )}
       {children}
     </section>
   );
