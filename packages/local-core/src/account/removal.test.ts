@@ -25,11 +25,15 @@ test("of somebody who leaves, others keep what was written to them, and no more"
      VALUES ('w', 'ben', 'owner', 1), ('w', 'ann', 'member', 2)`,
     `INSERT INTO groups (id, workspace_id, name, visibility, created_by, created_at)
      VALUES ('own', 'w', 'My health', 'private', 'ann', 1), ('all', 'w', 'All', 'public', 'ann', 1),
-       ('two', 'w', 'Two of us', 'private', 'ann', 1)`,
+       ('two', 'w', 'Two of us', 'private', 'ann', 1), ('left', 'w', 'Eve left', 'private', 'ann', 1)`,
     `INSERT INTO group_members VALUES (1, 'own', 'user', 'ann'), (2, 'own', 'agent', 'wren'),
-       (3, 'two', 'user', 'ann'), (4, 'two', 'user', 'ben')`,
+       (3, 'two', 'user', 'ann'), (4, 'two', 'user', 'ben'), (5, 'left', 'user', 'ann')`,
     `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
      SELECT 'group:' || id, 'w', 'group', id, 1 FROM groups`,
+    `INSERT INTO messages
+       (seq, id, conversation_id, author_kind, author_id, author_name, created_at, body, plain_text)
+     VALUES (2, 'o', 'group:own', 'user', 'ann', 'Ann', 1, '{"content":"Ow"}', 'Ow'),
+       (3, 'e', 'group:left', 'user', 'eve', 'Eve', 1, '{"content":"Bye"}', 'Bye')`,
     "INSERT INTO computer_access VALUES ('ann', 'all'), ('ben', 'read')",
   ])
     store.run(sql);
@@ -49,9 +53,12 @@ test("of somebody who leaves, others keep what was written to them, and no more"
     last_sign_in: null,
     pronouns: null,
   });
-  expect(store.values("SELECT plain_text FROM messages")).toEqual(["Hi"]);
+  expect(store.values("SELECT plain_text FROM messages")).toEqual(["Hi", "Bye", ""]);
   expect(store.values("SELECT uses FROM tool_uses")).toEqual([]);
-  expect(store.values("SELECT id FROM groups ORDER BY id")).toEqual(["all", "two"]);
+  expect(store.values("SELECT id FROM groups ORDER BY id")).toEqual(["all", "left", "two"]);
+  // It went to the workspace's owner.
+  const heir = "SELECT person_id FROM group_members WHERE group_id = 'left'";
+  expect(store.values(heir)).toEqual(["ben"]);
   expect(store.values("SELECT account_id FROM computer_access")).toEqual(["ben"]);
   store.close();
   rmSync(folder, { recursive: true });

@@ -34,13 +34,18 @@ export function removeAccount(store: Store, id: string): string[] {
   return workspaces;
 }
 
-/** Whoever only leaves hands on the groups in which nobody else is. These go with their person. */
+/**
+ * Whoever only leaves hands on the groups in which nobody else is. These go with their person, but for
+ * those in which others have written.
+ */
 const removeOwnGroups = (store: Store, id: string) =>
   store.run(
     `DELETE FROM groups WHERE 'group:' || id IN (
        SELECT conversation_id FROM participants own WHERE account_id = @id AND kind = 'group'
          AND NOT EXISTS (SELECT 1 FROM participants other
-           WHERE other.conversation_id = own.conversation_id AND other.account_id <> @id))`,
+           WHERE other.conversation_id = own.conversation_id AND other.account_id <> @id)
+         AND NOT EXISTS (SELECT 1 FROM messages m WHERE m.conversation_id = own.conversation_id
+           AND m.author_kind = 'user' AND m.author_id <> @id))`,
     { id },
   );
 
