@@ -39,13 +39,18 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
     { name: "Eve · Launch", preview: "Here" },
   ],
   [
+    "one's own words stand for what others said before them",
+    [row("a", 6, { preview_sender: { kind: "user", id: "me", name: "Mo" } })],
+    { kind: "message", name: "Launch", preview: "" },
+  ],
+  [
     "an answer that failed stands for what others said before it",
     [row("a", 6, { preview: "", preview_error: { code: "model_offline" } })],
     { kind: "message", name: "Launch", preview: "" },
   ],
   ["what is in sight needs none", [row("seen", 6)], undefined],
 ])("%s", (_what, now, notice) => {
-  const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen");
+  const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen", "me");
   if (notice === undefined) expect(told).toBeUndefined();
   else expect(told).toMatchObject({ workspaceId: "w", ...notice });
 });

@@ -15,13 +15,14 @@ export interface Meanwhile {
 
 type Words = Pick<NotificationDue, "kind" | "name" | "preview">;
 
-/** One notice for all of it; undefined where nothing is new. */
+/** One notice for all of it; undefined where nothing is new. The reader's own words never are. */
 export function missedNotice(
   inboxes: readonly Meanwhile[],
   isInSight: (id: ConvStreamId) => boolean,
+  me: string | undefined,
 ): NotificationDue | undefined {
   const missed = inboxes.flatMap(({ workspaceId, ...inbox }) =>
-    newWords(inbox)
+    newWords(inbox, me)
       .filter(([row]) => !isInSight(placeOfNews(row)))
       .map(([row, words]) => ({ ...words, workspaceId, convStreamId: conversationIdOfRow(row) })),
   );
@@ -40,14 +41,14 @@ export function readMeanwhile({ known, now }: Meanwhile): readonly ConvStreamId[
   return known.filter((row) => row.unread && read.has(inboxRowKey(row))).map(conversationIdOfRow);
 }
 
-function newWords({ known, now }: Omit<Meanwhile, "workspaceId">) {
+function newWords({ known, now }: Omit<Meanwhile, "workspaceId">, me: string | undefined) {
   const before = new Map(known.map((row) => [inboxRowKey(row), row.last_activity_at]));
   // A conversation that stood too far down to be listed comes up with its news.
   const latest = Math.max(0, ...before.values());
   return now.flatMap((row): readonly (readonly [InboxRow, Words])[] => {
     const since = before.get(inboxRowKey(row)) ?? latest;
     if (!row.unread || row.muted || row.last_activity_at <= since) return [];
-    const words = row.kind === "group" ? saidInGroup(row, since) : saidAlone(row);
+    const words = row.kind === "group" ? saidInGroup(row, since, me) : saidAlone(row, me);
     return words ? [[row, words]] : [];
   });
 }
@@ -56,20 +57,27 @@ function newWords({ known, now }: Omit<Meanwhile, "workspaceId">) {
 const placeOfNews = (row: InboxRow): ConvStreamId =>
   (row.kind === "group" && row.latest_reply && row.missed_thread) || conversationIdOfRow(row);
 
-function saidAlone(row: SessionInboxRow | DirectInboxRow): Words {
+function saidAlone(row: SessionInboxRow | DirectInboxRow, me: string | undefined): Words {
   const { preview } = row;
-  if (row.kind === "direct") return { kind: "message", name: row.peer.name, preview };
+  if (row.kind === "direct")
+    return {
+      kind: "message",
+      name: row.peer.name,
+      preview: row.preview_author === me ? "" : preview,
+    };
   const kind = row.asking ? "question" : row.preview_error ? "failure" : "message";
   return { kind, name: row.agent.name, preview };
 }
 
 /** That somebody joined is told to nobody. */
-function saidInGroup(row: GroupInboxRow, since: number): Words | undefined {
-  const { latest_reply: reply, preview_sender: sender, preview_at = row.last_activity_at } = row;
+function saidInGroup(row: GroupInboxRow, since: number, me: string | undefined): Words | undefined {
+  const { latest_reply: reply, preview_sender, preview_at = row.last_activity_at } = row;
+  const sender = reply ? { id: reply.author_id, name: reply.name } : preview_sender;
+  if (!sender || (!reply && preview_at <= since)) return undefined;
   const kind = row.mentioned ? "mention" : "message";
-  if (reply) return { kind, name: `${reply.name} · ${row.name}`, preview: reply.preview };
-  if (!sender || preview_at <= since) return undefined;
   // An answer that failed is news to whoever asked alone. Others said something before it.
-  if (row.preview_error) return { kind, name: row.name, preview: "" };
-  return { kind, name: `${sender.name} · ${row.name}`, preview: row.preview };
+  if (sender.id === me || (!reply && row.preview_error))
+    return { kind, name: row.name, preview: "" };
+  const { preview } = reply ?? row;
+  return { kind, name: `${sender.name} · ${row.name}`, preview };
 }

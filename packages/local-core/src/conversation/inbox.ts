@@ -131,6 +131,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         ...common,
         direct_id: id,
         peer: { user_id: row.peer ?? "", name: row.name, image: row.picture },
+        preview_author: row.preview_author,
         notify_seq: row.last_seq,
       };
     case "group":
@@ -156,7 +157,11 @@ function groupPreview(row: ListedConversation) {
     latest_reply:
       reply_name === null
         ? null
-        : { name: reply_name, preview: latestWords(row.reply ?? "").preview },
+        : {
+            name: reply_name,
+            preview: latestWords(row.reply ?? "").preview,
+            author_id: row.reply_author,
+          },
     preview_sender:
       author !== null && (kind === "user" || kind === "agent")
         ? { kind, id: author, name: name ?? "" }
@@ -174,7 +179,7 @@ export function sharedRow(
   const common = { preview: row.preview, line: row.line, last_activity_at: row.last_activity_at };
   return row.kind === "group"
     ? { ...common, ...groupPreview(row) }
-    : { ...common, notify_seq: row.last_seq };
+    : { ...common, preview_author: row.preview_author, notify_seq: row.last_seq };
 }
 
 function unsentPreviews(store: Store, workspaceId: string, accountId: string) {

@@ -62,6 +62,7 @@ export type ListedConversation = ConversationRow & {
   readonly preview_at: number | null;
   readonly reply: string | null;
   readonly reply_name: string | null;
+  readonly reply_author: string | null;
   readonly read_seq: number;
   /** The thread in which the reader missed something last. */
   readonly missed_thread: string | null;
@@ -89,6 +90,7 @@ export function describe(
        m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
        m.created_at AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
+       t.author_id AS reply_author,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        (SELECT x.stream_id ${missedHere} ORDER BY x.last_seq DESC LIMIT 1) AS missed_thread,
        c.kind = 'group' AND ${isMentioned} AS mentioned,

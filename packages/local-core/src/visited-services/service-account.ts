@@ -336,6 +336,7 @@ export class ServiceAccount {
     const notice = missedNotice(
       inboxes,
       (id) => this.#toldSince.has(containingConversation(id)) || this.#watch.isInSight(id),
+      this.row.user_id,
     );
     const { key: accountKey } = this.row;
     if (!notice) return;

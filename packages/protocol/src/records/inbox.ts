@@ -32,6 +32,8 @@ export interface DirectInboxRow extends InboxRowBase {
   readonly kind: "direct";
   readonly direct_id: string;
   readonly peer: { readonly user_id: string; readonly name: string; readonly image: string | null };
+  /** Whose words the preview shows. */
+  readonly preview_author?: string | null;
   readonly notify_seq: number;
 }
 
@@ -50,7 +52,11 @@ export interface GroupInboxRow extends InboxRowBase {
   /** When that was said. Since then, somebody may have joined. */
   readonly preview_at?: number;
   /** The latest message, if it is in a thread: the preview isn't. */
-  readonly latest_reply?: { readonly name: string; readonly preview: string } | null;
+  readonly latest_reply?: {
+    readonly name: string;
+    readonly preview: string;
+    readonly author_id?: string | null;
+  } | null;
   /** There the reader was spoken to, and hasn't looked since. An open group shows no replies. */
   readonly missed_thread?: ConvStreamId | null;
   readonly mentioned: boolean;

@@ -5,6 +5,7 @@ import { missedNotice } from "@orvane/protocol/missed-notices";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { useEffect, useRef } from "react";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -12,6 +13,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 export function useSpokenMarks(rows: readonly InboxRow[], current: ConvStreamId | null): void {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
+  const me = useWorkspaceIdentity()?.user_id;
   const last = useRef({ workspaceId, rows });
   useEffect(() => {
     const before = last.current;
@@ -19,7 +21,7 @@ export function useSpokenMarks(rows: readonly InboxRow[], current: ConvStreamId 
     // Whoever comes to a workspace hears of what comes, not of all that is there.
     if (before.workspaceId !== workspaceId || before.rows.length === 0) return;
     const inbox = { workspaceId, known: before.rows, now: rows };
-    const news = missedNotice([inbox], (id) => id === current);
+    const news = missedNotice([inbox], (id) => id === current, me);
     if (!news) return;
     const { kind, name = "", count = 1 } = news;
     if (kind === "many") return void say(t("desktop.notification.many", { count }));
@@ -28,5 +30,5 @@ export function useSpokenMarks(rows: readonly InboxRow[], current: ConvStreamId 
         ? t("desktop.notification.question")
         : t("settings.chat.activity_new_messages", { count });
     say(t("desktop.message.row", { name, text }));
-  }, [rows, workspaceId, current, t]);
+  }, [rows, workspaceId, current, me, t]);
 }
