@@ -9,6 +9,7 @@ import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { StagedFiles } from "../conversation/staged-files.ts";
@@ -181,6 +182,40 @@ test("who gets no answer is told, sees what is kept, and then what is new", asyn
   socket.send(JSON.stringify({ kind: "answer", id, value }));
   await vi.waitFor(() => expect(account.currentShell?.online).toBe(true));
   expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]);
+});
+
+test("an older part of a conversation that came too late is there when its page asks anew", async () => {
+  account.link.connect();
+  const socket = await connected();
+  const asked: number[] = [];
+  socket.on("message", (data) => {
+    if (String(data).includes("conv.open")) asked.push(JSON.parse(String(data)).id);
+  });
+  const place = { workspaceId: "w", convStreamId: "session:a" };
+  const ask = async () =>
+    JSON.parse(await account.query("{}", "conv.open", JSON.stringify(place))) as CoreResult;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const answer = ask();
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect((await answer).ok).toBe(false);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  told.mockClear();
+  const part = {
+    outbox: [],
+    has_older: true,
+    loading: false,
+    newer: { count: 3, last: "m" },
+    messages: [],
+  };
+  const data = { conv_stream_id: "session:a", meta: null, pending: null, ...part };
+  const value = JSON.stringify({ ok: true, rev: 1, data: { ...data, streaming_preview: null } });
+  socket.send(JSON.stringify({ kind: "answer", id: asked[0], value }));
+  await vi.waitFor(() =>
+    expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]),
+  );
+  expect(await ask()).toMatchObject({ ok: true, data: { has_older: true } });
+  expect(asked).toHaveLength(1);
 });
 
 test("what was never seen says at once that there is no connection", async () => {

@@ -128,6 +128,8 @@ export class ServiceAccount {
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
+  /** Older parts of conversations that came so late that their page has to ask for them anew. */
+  readonly #late = new Map<string, string>();
   readonly #toldOf = new ToldConversations(async (place) => {
     const context = JSON.stringify({ windowId: "notices", traceId: randomUUID() });
     await this.#checkedAnswer(context, "conv.open", place).catch((error) =>
@@ -357,7 +359,10 @@ export class ServiceAccount {
    * A connection may hold while nothing comes through it: to people, that is none. They see what is
    * kept, and what is new once it comes. Undefined until then.
    */
-  async #patiently(asking: Promise<string | undefined>): Promise<string | undefined> {
+  async #patiently(
+    asked: string,
+    asking: Promise<string | undefined>,
+  ): Promise<string | undefined> {
     const overdue = deferred<undefined>();
     const patience = this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS;
     const timer = setTimeout(() => {
@@ -365,12 +370,19 @@ export class ServiceAccount {
       this.#tellState();
       overdue.resolve(undefined);
     }, patience).unref();
-    const answer = asking.finally(() => {
-      clearTimeout(timer);
-      if (!this.#overdue.delete(timer)) return;
-      this.#tellState();
-      if (this.#overdue.size === 0 && this.link.state === "connected") this.askAgain();
-    });
+    const answer = asking
+      .then((said) => {
+        // Nothing else keeps it, and the next try would take as long.
+        if (said !== undefined && this.#overdue.has(timer) && showsOlder(said))
+          this.#late.set(asked, said);
+        return said;
+      })
+      .finally(() => {
+        clearTimeout(timer);
+        if (!this.#overdue.delete(timer)) return;
+        this.#tellState();
+        if (this.#overdue.size === 0 && this.link.state === "connected") this.askAgain();
+      });
     return Promise.race([answer, overdue.promise]);
   }
 
@@ -382,11 +394,15 @@ export class ServiceAccount {
       await this.link.tried;
     // An answer is as new as its question: pages put in what they hear meanwhile.
     const rev = this.#watch.revision();
+    const asked = `${name} ${argsText}`;
+    const late = this.#late.get(asked);
+    this.#late.delete(asked);
     const answer =
-      (await this.#patiently(this.#checkedAnswer(context, name, argsText, true))) ??
+      late ??
+      (await this.#patiently(asked, this.#checkedAnswer(context, name, argsText, true))) ??
       this.#keptAnswer(name, argsText);
     if (answer === undefined) return noAnswer(this.link.state);
-    this.#noteAnswered(`${name} ${argsText}`);
+    this.#noteAnswered(asked);
     return this.#complete(name, args, this.keptWords.tell(atRevision(rev, answer)));
   }
 
@@ -566,6 +582,11 @@ export class ServiceAccount {
         break;
       case "workspace.activate":
         return this.#openWorkspace(context, text(args, "workspaceId"));
+      // Another part is wanted from here on.
+      case "conv.loadOlder":
+      case "conv.close":
+        this.#late.clear();
+        break;
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
