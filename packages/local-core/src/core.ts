@@ -369,11 +369,9 @@ export class LocalCore extends CoreBase {
   }
 
   networkChanged(online: boolean): void {
-    if (online) {
-      // Another network may reach what the last one didn't.
-      void this.models.search().then(() => this.models.tellNews());
-      this.services?.renew();
-    }
+    // Another network may reach what the last one didn't.
+    if (online) void this.models.search().then(() => this.models.tellNews());
+    this.services?.networkChanged();
     if (online === this.#isOnline) return;
     this.#isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));

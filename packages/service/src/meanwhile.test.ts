@@ -137,8 +137,12 @@ test("what was said while the line was down is told once it is back, and once", 
     ben.events.length = 0;
     // Ann's words come while Ben isn't there.
     const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
-    // As online as before, in another network.
+    // A container has started, which is nothing to the line.
     ben.core.networkChanged(true);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(link?.state).toBe("connected");
+    // The computer wakes up.
+    ben.core.powerChanged(true);
     await ben.until(() => link?.state !== "connected");
     for (const step of meanwhile)
       await (typeof step === "function" ? step() : ann.send(workspaceId, ...step));

@@ -1,6 +1,7 @@
 // One connection to a service, made again whenever it breaks, after a pause that grows.
 // A call that was cut off fails: only its caller knows whether it may be made twice.
 
+import { networkInterfaces } from "node:os";
 import {
   CLOSE_CODES,
   type CoreNews,
@@ -65,6 +66,8 @@ const CERTIFICATE_TROUBLE = /CERT|_SIGNATURE$/;
 export class ServiceLink {
   state: LinkState = "connecting";
   #socket: WebSocket | undefined;
+  /** This computer's own, at its end of the line. */
+  #address: string | undefined;
   readonly #waiting = new Map<number, Waiting>();
   #lastId = 0;
   #pause = FIRST_PAUSE_MS;
@@ -109,9 +112,13 @@ export class ServiceLink {
     const options = { headers, handshakeTimeout: 20_000, perMessageDeflate: false };
     const socket = new WebSocket(address, options);
     this.#socket = socket;
+    this.#address = undefined;
     this.#refusal = undefined;
     let isEnded = false;
     setTimeout(this.#tried.resolve, FIRST_PATIENCE_MS).unref();
+    socket.on("upgrade", (response) => {
+      this.#address = response.socket.localAddress;
+    });
     socket.on("open", () => {
       this.#pause = FIRST_PAUSE_MS;
       this.#listen();
@@ -183,6 +190,12 @@ export class ServiceLink {
     ...args: Parameters<ServiceFunctions[Name]>
   ): void {
     if (this.state === "connected") this.#socket?.send(JSON.stringify({ id: null, name, args }));
+  }
+
+  /** Networks come and go with containers, too. A line ends with its own address. */
+  networkChanged(): void {
+    const addresses = Object.values(networkInterfaces()).flat();
+    if (!this.#socket || !addresses.some((one) => one?.address === this.#address)) this.renew();
   }
 
   /** The way it was connected may be gone, though nobody said so. */

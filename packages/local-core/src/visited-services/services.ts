@@ -556,7 +556,11 @@ export class Services {
     this.active?.link.tell("windowFocused", null);
   }
 
-  /** The network or the computer came back. */
+  networkChanged(): void {
+    for (const { link } of this.#accounts.values()) link.networkChanged();
+  }
+
+  /** The computer came back. */
   renew(): void {
     for (const { link } of this.#accounts.values()) link.renew();
   }
