@@ -325,27 +325,24 @@ export class Teammates implements Answering {
     const answered = reply.isCutOff || reply.text === "" ? [] : answeredWith(core, turn);
     for (const other of answered) core.turns.remove(other);
     const [next] = core.turns.in(conversation.id);
-    let isFull = false;
-    const isKept = core.attempt(() => {
-      try {
-        core.change((changes) => {
-          for (const other of answered) dropTurn(core.store, other);
-          this.#leave(turn, reply, changes);
-        });
-      } catch (error) {
-        isFull = isDiskFull(error);
-        if (!isFull) throw error;
+    try {
+      core.change((changes) => {
+        for (const other of answered) dropTurn(core.store, other);
+        this.#leave(turn, reply, changes);
+      });
+    } catch (error) {
+      if (isDiskFull(error)) {
+        // It stays on the screen until there is room, and the next questions wait.
+        core.turns.putBack([turn, ...answered]);
+        if (turn.draft?.reply !== reply) showDraft(core, turn, { reply, stage: "responding" });
+        setTimeout(() => this.#finish(turn, reply), NO_ROOM_MS).unref();
+        return;
       }
-    });
-    if (isFull) {
-      // It stays on the screen until then, and the next questions wait.
-      core.turns.putBack([turn, ...answered]);
-      if (turn.draft?.reply !== reply) showDraft(core, turn, { reply, stage: "responding" });
-      setTimeout(() => this.#finish(turn, reply), NO_ROOM_MS).unref();
-      return;
+      core.store.noteFailure(error);
+      console.error("[Core] an answer could not be kept:", error);
+      // The next start takes it up again.
+      core.announce((changes) => tellEnd(core.turns, turn, changes));
     }
-    // The next start takes it up again.
-    if (!isKept) core.announce((changes) => tellEnd(core.turns, turn, changes));
     if (next && conversation.kind !== "group") void this.#run(next);
   }
 
