@@ -98,15 +98,15 @@ export function ConnectorApprovalCard({
         running={text("running")}
         outcomeText={(end) => text(end)}
         decisions={
-          <Decisions
-            // What is pressed twice is meant for what stood there first.
-            key={`${askedAnew} ${data?.before?.count}`}
-            restricted={restricted}
-            covers={data?.covers}
-            reach={data?.reach}
-            busy={busy}
-            onDecide={(decision) => void decide(decision)}
-          />
+          data && (
+            <Decisions
+              // What is pressed twice is meant for what stood there first.
+              key={`${askedAnew} ${data.before?.count}`}
+              record={data}
+              busy={busy}
+              onDecide={(decision) => void decide(decision)}
+            />
+          )
         }
       >
         {data && (
@@ -197,50 +197,41 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
 }
 
 interface DecisionsProps {
-  readonly restricted: Place | undefined;
-  readonly covers: ConnectorApproval["covers"];
-  readonly reach: ConnectorApproval["reach"];
+  readonly record: ConnectorApproval;
   readonly busy: Decision | undefined;
   readonly onDecide: (decision: Decision) => void;
 }
 
-function Decisions({ restricted, covers, reach, busy, onDecide }: DecisionsProps) {
+function Decisions({ record: { place, covers, reach }, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
   const choice = (
     decision: Decision,
     label: PlainRestOf<"settings.connectors.approval.">,
     look: Choice["look"],
   ): Choice => ({ decision, label: text(label), look, isExplained: decision !== "reject" });
-  if (!restricted) {
-    const choices = [
-      choice("once", "approve", "default"),
-      choice("reject", "reject", "ghost"),
-      ...(reach ? [] : [choice("tool", "allow_tool", "link")]),
-    ];
-    return (
-      <DecisionButtons
-        choices={choices}
-        reach={
-          !reach &&
-          covers && <p className="text-muted-foreground text-xs">{text(`covers_${covers}`)}</p>
-        }
-        busy={busy}
-        onDecide={onDecide}
-      />
-    );
-  }
-  const { kind, name: agent, creator_name: creator, changed_by: person } = restricted;
-  const isGroup = kind === "group";
+  const isRestricted = place?.allowed === false;
+  const isGroup = place?.kind === "group";
+  const { name: agent, creator_name: creator, changed_by: person } = place ?? {};
   const agentHint = person ? "agent_changed_hint" : creator ? "agent_hint" : "agent_hint_unknown";
-  const hint = isGroup ? "group_hint" : agentHint;
-  return (
-    <DecisionButtons
-      choices={[
+  const hint = isRestricted
+    ? text(isGroup ? "group_hint" : agentHint, { agent, creator, person })
+    : !reach && covers && text(`covers_${covers}`);
+  const choices = isRestricted
+    ? [
         choice("once", "allow_once", "default"),
         choice("account", isGroup ? "allow_always" : "allow_always_agent", "outline"),
         choice("reject", "reject", "ghost"),
-      ]}
-      reach={<p className="text-warning text-xs">{text(hint, { agent, creator, person })}</p>}
+      ]
+    : [
+        choice("once", "approve", "default"),
+        choice("reject", "reject", "ghost"),
+        ...(reach ? [] : [choice("tool", "allow_tool", "link")]),
+      ];
+  const look = isRestricted ? "text-warning" : "text-muted-foreground";
+  return (
+    <DecisionButtons
+      choices={choices}
+      reach={hint && <p className={`${look} text-xs`}>{hint}</p>}
       busy={busy}
       onDecide={onDecide}
     />
