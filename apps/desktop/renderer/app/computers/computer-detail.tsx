@@ -7,7 +7,7 @@ import { useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useAgentsQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useAgentsQuery } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
@@ -28,7 +28,6 @@ import {
 } from "./computer-identity.tsx";
 import { ComputerProfileDialog } from "./computer-profile.tsx";
 import { ComputerPrograms } from "./computer-programs.tsx";
-import { ConversationGrants } from "./conversation-grants.tsx";
 import { needsReconnecting } from "./host-version.ts";
 
 interface ComputerDetailProps {
@@ -78,7 +77,6 @@ interface ComputerViewProps extends Omit<ComputerDetailProps, "id"> {
 function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
   const text = useNamespacedT("settings.computers");
   const activeWorkspaceId = useWorkspaceId();
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents ?? none;
   const assigned = agents.filter(
     (agent) => agent.runtime_kind === "local" && agent.local_runtime_id === computer.id,
@@ -100,7 +98,6 @@ function ComputerView({ computer, thisComputer, onBack }: ComputerViewProps) {
         {/* A code that was made for a command stays while the other tabs are looked at. */}
         <TabsContent value="connection" keepMounted className="flex flex-col gap-5 text-ui">
           <ComputerConnection computer={computer} isThisOne={thisComputer !== undefined} />
-          {isAtService && thisComputer && <ConversationGrants workspaceId={activeWorkspaceId} />}
         </TabsContent>
         <TabsContent value="agents" className="text-ui">
           <ComputerPrograms computer={computer} assigned={assigned} />
