@@ -337,6 +337,13 @@ test("access that was turned off shows at a service, and is turned on from there
   await ann.run("computer.setPaused", { paused: false });
   expect(await isPaused()).toBe(false);
   await ann.until(isOnline);
+
+  // Nor does another of its settings make it look disconnected.
+  vi.spyOn(ann.core.awake, "isOn", "get").mockReturnValue(false);
+  const before = ann.events.length;
+  await ann.run("host.setKeepAwakeOnAc", { workspaceId: place.workspaceId, enabled: false });
+  const news = ann.events.slice(before).filter(({ kind }) => kind === "host_status_changed");
+  expect(news).toMatchObject([{ payload: { workspace_link: { state: "linked" } } }]);
 });
 
 test("a computer that is connected shows with all its programs from the first", async () => {

@@ -11,6 +11,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
@@ -200,24 +201,31 @@ test("of several computers, the one is asked at which its person did something l
 test("what was refused isn't asked again for the same question, and a long file is asked about once", async () => {
   const path = join(home, "long.txt");
   writeFileSync(path, "oak ".repeat(50_000));
-  const command = using("run_command", { command: "make" });
-  const read = (from: number) => using("read_file", { path, from });
+  const log = join(home, "log.txt");
+  const read = (from: number, file = path) => using("read_file", { path: file, from });
+  /** The file has grown by then. */
+  const readGrown =
+    (from: number, file = path) =>
+    (response: ServerResponse) => {
+      appendFileSync(file, "elm");
+      models.say(response, { tools: [{ name: "read_file", input: { path: file, from } }] });
+    };
+  writeFileSync(log, "elm");
   const refused = await ask(
-    command,
-    command,
+    read(0, log),
+    readGrown(0, log),
     read(0),
     read(100_000),
-    (response) => {
-      appendFileSync(path, "elm");
-      models.say(response, { tools: [{ name: "read_file", input: { path, from: 200_000 } }] });
+    readGrown(200_000),
+    {
+      text: "Done.",
     },
-    { text: "Done." },
   );
   await ann.call("POST", `${pathOf(refused)}/reject`);
   await ann.until(async () => (await cards()).length === 2);
   expect(told()).toContain("The person said no. Nothing was done.");
   const reading = (await cards())[1] ?? "";
-  expect(await cardOf(reading)).toMatchObject({ tool: "read" });
+  expect(await cardOf(reading)).toMatchObject({ input: { path } });
   await approve(reading);
   // It is another file by now.
   await ann.until(async () => (await cards()).length === 3);

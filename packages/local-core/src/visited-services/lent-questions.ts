@@ -52,8 +52,11 @@ export class LentQuestions {
   /** The computers' workspaces that its person shows none of their accounts. */
   readonly keptBack = new Set<string>();
   readonly #waiting = new OpenQuestions();
-  /** What they said to steps of a service's teammates, by the question that these were for. */
-  readonly #said = new Map<string, Map<string, boolean>>();
+  /**
+   * What they said to steps of a service's teammates, by the question that these were for: "no", or
+   * the state in which they let a file be read.
+   */
+  readonly #said = new Map<string, Map<string, string>>();
   /** Nobody has answered yet, or it runs. */
   readonly #live = new Map<string, LiveQuestion>();
 
@@ -67,8 +70,8 @@ export class LentQuestions {
     this.#accountKey = accountKey;
   }
 
-  saidTo(question: string): Map<string, boolean> {
-    const said = this.#said.get(question) ?? new Map<string, boolean>();
+  saidTo(question: string): Map<string, string> {
+    const said = this.#said.get(question) ?? new Map<string, string>();
     this.#said.set(question, said);
     return said;
   }

@@ -212,17 +212,19 @@ export class LentWork {
 
   /** A no goes for the whole question, and a yes to a file for all of it, while it stays as it is. */
   async #askOnce(wish: ComputerWish, step: Step): Promise<Approval> {
-    const { agentId, sessionId: question } = this.#order;
-    const isReading = wish.tool === "read";
-    const file = isReading && (await stat(String(wish.input.path)).catch(() => undefined));
-    const same = JSON.stringify([agentId, wish, file && [file.ino, file.size, file.ctimeMs]]);
-    const said = this.#office.questions.saidTo(question ?? "");
-    const refusals = [...said.values()].filter((isAllowed) => !isAllowed).length;
-    const known = said.get(same) ?? (refusals >= MOST_REFUSED ? "tired" : undefined);
-    if (known !== undefined) return new Approval(known);
+    const said = this.#office.questions.saidTo(this.#order.sessionId ?? "");
+    const same = JSON.stringify(wish);
+    const file =
+      wish.tool === "read" ? await stat(String(wish.input.path)).catch(() => undefined) : undefined;
+    const now = file && `${file.ino} ${file.size} ${file.ctimeMs}`;
+    const before = said.get(same);
+    if (before === "no") return new Approval(false);
+    if (before !== undefined && before === now) return new Approval(true);
+    if ([...said.values()].filter((one) => one === "no").length >= MOST_REFUSED)
+      return new Approval("tired");
     const approval = await this.#askPerson(wish, step);
-    const isAnswer = !this.#stopped.signal.aborted && (isReading || !approval.isAllowed);
-    if (isAnswer) said.set(same, approval.isAllowed);
+    const answer = approval.isAllowed ? now : "no";
+    if (answer !== undefined && !this.#stopped.signal.aborted) said.set(same, answer);
     return approval;
   }
 
