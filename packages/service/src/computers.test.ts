@@ -191,7 +191,7 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
       ({ kind, payload }) =>
         kind === "notification_due" && payload.kind === "question" && payload.name === name,
     );
-  expect(isTold("Coder")).toBe(true);
+  expect(isTold("Coder · Builders")).toBe(true);
 
   await ask("write notes.txt Beer");
   await ann.call("POST", `/api/app/computer-approvals/${await question(ann)}/reject`);
