@@ -22,12 +22,15 @@ export function valueLimit(
   let isEscaped = false;
   return (piece) => {
     for (const byte of piece) {
+      if (!isText) {
+        if (byte === QUOTE) isText = true;
+        else if (beforeValue.includes(byte)) all.values += 1;
+      }
       // No text goes on in the next line, whatever stands between two pieces of JSON.
-      if (byte < SPACE) isText = isEscaped = false;
+      else if (byte < SPACE) isText = isEscaped = false;
       else if (isEscaped) isEscaped = false;
-      else if (byte === QUOTE) isText = !isText;
-      else if (isText) isEscaped = byte === BACKSLASH;
-      else if (beforeValue.includes(byte)) all.values += 1;
+      else if (byte === QUOTE) isText = false;
+      else isEscaped = byte === BACKSLASH;
     }
     return all.values <= most;
   };
