@@ -22,7 +22,6 @@ export const mostOfOne = {
   requestsAtOnce: 30,
   requestsInLine: 2000,
   /** None of its applications is read from while so much of what they said still waits. */
-  waitingCalls: 100,
   waitingCallBytes: 4 * MEGABYTE,
   /** Of those that wait for files, servers or models, and are kept until then. */
   begunCallBytes: 40 * MEGABYTE,

@@ -6,15 +6,15 @@ import { mostOfAll, mostOfOne } from "@orvane/local-core/house-rules";
 import type { WebSocket } from "ws";
 import { Branch, Seat } from "./fair-line.ts";
 
-/** What a call takes for itself until it is answered, however little it says. */
-const LEAST_CALL_BYTES = 10_000;
-
 interface Call {
   readonly link: WebSocket;
   readonly bytes: number;
   /** Settles with its answer. Without room, it may begin nothing that waits for others. */
   run(hasRoom: boolean): Promise<void>;
 }
+
+/** What it takes until it is answered, however little it says. */
+const sizeOf = ({ bytes }: Call) => bytes + 10_000;
 
 export class Share extends Seat {
   readonly #links = new Set<WebSocket>();
@@ -69,18 +69,11 @@ export class Share extends Seat {
   /** Calls begin in their order. What one of them waits for holds up none of the others. */
   call(call: Call): void {
     this.#calls.push(call);
-    this.#waitingBytes += call.bytes;
-    if (this.#isFull(1)) call.link.pause();
+    this.#waitingBytes += sizeOf(call);
+    if (this.#waitingBytes > mostOfOne.waitingCallBytes) call.link.pause();
     if (this.#isPausing) return;
     this.wait();
     this.#callCame();
-  }
-
-  #isFull(part: number): boolean {
-    return (
-      this.#calls.length > mostOfOne.waitingCalls * part ||
-      this.#waitingBytes > mostOfOne.waitingCallBytes * part
-    );
   }
 
   /** Runs the call that waits the longest. `done` comes once it waits for nothing but others. */
@@ -91,14 +84,15 @@ export class Share extends Seat {
       done();
       return;
     }
-    this.#waitingBytes -= call.bytes;
-    if (!this.#isFull(0.5)) for (const link of this.#links) if (link.isPaused) link.resume();
+    const size = sizeOf(call);
+    this.#waitingBytes -= size;
+    if (this.#waitingBytes < mostOfOne.waitingCallBytes / 2)
+      for (const link of this.#links) if (link.isPaused) link.resume();
     const begun = performance.now();
     let ended = begun;
     const note = () => {
       ended = performance.now();
     };
-    const size = call.bytes + LEAST_CALL_BYTES;
     this.#begunBytes += size;
     void call.run(this.#begunBytes <= mostOfOne.begunCallBytes).finally(() => {
       this.#begunBytes -= size;
