@@ -135,6 +135,15 @@ test("an unanswered card is no yes to the next words, either", async () => {
   expect(sent()).toEqual([]);
 });
 
+test("whoever puts a card right in words is offered no more than before", async () => {
+  const other = [{ text: "All right." }, invoice("Ann", 400), { text: "Sent." }];
+  await say("Charge Ann", invoice("Ann"), ...other);
+  await isAsked();
+  await core.send(workspaceId, convStreamId, "No, make it 400");
+  await isAsked(2);
+  expect(await card()).toMatchObject({ covers: "first", input: { total: 400 } });
+});
+
 test("one customer in three spellings gets one invoice unasked", async () => {
   await allowAlways(invoice("Ann"));
   const said = ["Ben", "Ben Berg", "ben@x.y"].map((to) => invoice(to));

@@ -110,7 +110,8 @@ export function doneBefore(
 
 /**
  * Whether more than the words of its person may have led to it: whatever was read can ask for things, and
- * nobody writes to a job. After a no, "What was that?!" is no yes.
+ * nobody writes to a job. After a no, "What was that?!" is no yes; "Make it 400" below an open card is an
+ * order like the first.
  */
 export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): boolean {
   const { agent, question } = asking;
@@ -127,6 +128,7 @@ export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): bool
      SELECT 1 FROM approvals d
      WHERE conversation_id = @conversationId AND status IN ('pending', 'rejected', 'expired')
        AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
+       AND (status <> 'pending' OR print = @print OR record ->> '$.shown.covers' = 'all')
        AND NOT EXISTS (
          SELECT 1 FROM approvals later
          WHERE conversation_id = @conversationId AND later.rowid > d.rowid
