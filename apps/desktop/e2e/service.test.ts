@@ -1,6 +1,7 @@
 // A guest of a workspace that a service keeps, from the pasted link to a lost connection.
 
 import { randomUUID } from "node:crypto";
+import { crc32, deflateSync } from "node:zlib";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import { TestService, type TestVisitor } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -67,26 +68,46 @@ test("a guest joins by the pasted link, and what is written without a connection
   }, 30_000);
 });
 
+/** All of it is black. */
+function largePng(width: number, height: number): Buffer<ArrayBuffer> {
+  const chunk = (name: string, data: Uint8Array) => {
+    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
+    const named = Buffer.concat([Buffer.from(name), data]);
+    length.writeUInt32BE(data.length);
+    check.writeUInt32BE(crc32(named));
+    return Buffer.concat([length, named, check]);
+  };
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 0, 0, 0, 0]);
+  header.writeUInt32BE(width);
+  header.writeUInt32BE(height, 4);
+  const dots = deflateSync(Buffer.alloc((width + 1) * height));
+  const signature = Buffer.from("89504e470d0a1a0a", "hex");
+  const chunks = [chunk("IHDR", header), chunk("IDAT", dots), chunk("IEND", Buffer.alloc(0))];
+  return Buffer.concat([signature, ...chunks]);
+}
+
 test("photos of every size show, also later without a connection", async () => {
   const ann = await house.connect(token);
   const point =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+  const show = async (bodies: readonly Buffer<ArrayBuffer>[]) => {
+    const photos = bodies.map((body) => ({ fileHandle: randomUUID(), body }));
+    const files = photos.map(({ fileHandle }) => ({
+      name: "hill.png",
+      mimeType: "image/png",
+      fileHandle,
+    }));
+    const sent = ann.send(place.workspaceId, place.convStreamId, "Our hills", { files });
+    for (const { fileHandle, body } of photos)
+      await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
+    await sent;
+  };
   // What stands behind a picture's end makes it as long as wanted.
-  const photos = [60_000, 100_000, 220_000, 3_000_000].map((size) => ({
-    fileHandle: randomUUID(),
-    body: Buffer.concat([Buffer.from(point, "base64")], size),
-  }));
-  const files = photos.map(({ fileHandle }) => ({
-    name: "hill.png",
-    mimeType: "image/png",
-    fileHandle,
-  }));
-  const sent = ann.send(place.workspaceId, place.convStreamId, "Our hills", { files });
-  for (const { fileHandle, body } of photos)
-    await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
-  await sent;
+  const long = (size: number) => Buffer.concat([Buffer.from(point, "base64")], size);
+  await show([60_000, 100_000, 220_000, 3_000_000].map(long));
+  await show([largePng(4000, 3000)]);
   const allShow = `[...document.querySelectorAll("img[alt='hill.png']")]
-    .filter(({ naturalWidth }) => naturalWidth === 1).length === ${photos.length}`;
+    .map(({ naturalWidth }) => naturalWidth).join() === "1,1,1,1,960"`;
   await app.until(allShow);
 
   await house.service.close();

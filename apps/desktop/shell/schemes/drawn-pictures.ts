@@ -93,7 +93,7 @@ export class DrawnPictures {
 }
 
 async function cancel(body: MediaFetchResult["body"]): Promise<void> {
-  if (body instanceof ReadableStream) await body.cancel();
+  if (body instanceof ReadableStream) await body.cancel().catch(() => undefined);
 }
 
 function placeOf({ width, height }: Size): Uint8Array {
