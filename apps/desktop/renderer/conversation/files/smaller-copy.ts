@@ -1,17 +1,16 @@
 // Copies of pictures that are too large for a page to draw: it would wait for each, whenever
-// it is painted. Huge ones take long, and much memory: they are made one after the other, and
-// others don't wait behind them.
+// it is painted. The shell has most of them made elsewhere.
 
 import { picturePixels } from "../../sandbox/picture-pixels.ts";
 import { pictureByAddress } from "./made-pictures.ts";
 import { PictureMaker } from "./picture-maker.ts";
 
-const startWorker = () =>
-  new Worker(new URL("../../sandbox/smaller-copy.worker.ts", import.meta.url), { type: "module" });
-const usual = new PictureMaker(startWorker);
-const huge = new PictureMaker(startWorker);
-/** The photos of most cameras have less. */
-const HUGE_PIXELS = 2 ** 26;
+const maker = new PictureMaker(
+  () =>
+    new Worker(new URL("../../sandbox/smaller-copy.worker.ts", import.meta.url), {
+      type: "module",
+    }),
+);
 /** The shell lets pages draw no more, either. */
 const MOST_DRAWN = 2 ** 25;
 
@@ -43,7 +42,4 @@ export async function fittingPicture(url: string): Promise<string | undefined> {
  * It shows the same and says no more: photos tell where and when they were taken. Undefined for
  * what is no picture, or one that is far too large.
  */
-export async function copyOf(file: Blob): Promise<Blob | undefined> {
-  const maker = (await picturePixels(file)) > HUGE_PIXELS ? huge : usual;
-  return maker.make(file);
-}
+export const copyOf = (file: Blob): Promise<Blob | undefined> => maker.make(file);
