@@ -1243,10 +1243,12 @@ test("a small model with a large service answers, reads on, and tells what it co
 test("a model too small for its tools goes on in words, however long the conversation is", async () => {
   server.limits = { memory: 2500 };
   server.answers = [{ text: "Oaks." }];
-  for (let count = 0; count < 4; count += 1) {
-    await core.send(workspaceId, convStreamId, `${"oak ".repeat(1000)}?`);
+  const isAnswered = [true, true, true, false, true];
+  for (const [count, isSo] of isAnswered.entries()) {
+    await core.send(workspaceId, convStreamId, "oak ".repeat(isSo ? 1000 - count : 9000));
     await core.until(async () => (await chat()).pending === null);
-    expect((await answers()).at(-1)?.blocks).toMatchObject([{ type: "text", text: "Oaks." }]);
+    const said = isSo ? { type: "text", text: "Oaks." } : { code: "request_too_large" };
+    expect((await answers()).at(-1)?.blocks).toMatchObject([said]);
   }
 });
 
