@@ -2,6 +2,7 @@
 // or to do something later: the person is asked, with all of the words. Where nobody else is, they
 // would only be asked about themselves, but for what goes on and on.
 
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { takesPart } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import { requireRoomForJobs } from "../house-rules.ts";
@@ -10,7 +11,7 @@ import type { Store } from "../store/store.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking, AskingFor } from "./grants.ts";
-import { type Deed, postInGroup } from "./group-posts.ts";
+import { postInGroup } from "./group-posts.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { writeSharedNote } from "./shared-notes.ts";
 import type { BeyondWish, JobWish, Wish } from "./wish.ts";
@@ -24,24 +25,27 @@ export function isReachable(store: Store, wish: Wish, ownerId: string): boolean 
   return colleaguesFor(store, wish.to, ownerId).length === wish.to.length;
 }
 
-/** `made`: files that the answer brings, and that have no key yet. */
+/**
+ * Gives what tells of it in the conversation, and throws why it failed. `made`: files that the answer
+ * brings, and that have no key yet.
+ */
 export function goBeyond(
   core: CoreWith<BeyondNeeds>,
   asking: AskingFor,
   wish: BeyondWish,
   made: readonly (FileRow | MadeFile)[],
-): Deed {
+): readonly NoticeBlock[] {
   switch (wish.kind) {
     case "post":
-      return postInGroup(core, asking, wish);
+      return [postInGroup(core, asking, wish)];
     case "note":
       writeSharedNote(core, asking, wish);
-      return { outcome: "done" };
+      return [];
     case "errand":
-      return { outcome: "done", notices: [handOn(core, asking, wish, made)] };
+      return [handOn(core, asking, wish, made)];
     case "job":
       plan(core, asking, wish);
-      return { outcome: "done" };
+      return [];
   }
 }
 

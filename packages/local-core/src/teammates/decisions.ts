@@ -5,6 +5,7 @@ import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
 import { fail } from "../failure.ts";
+import { refusalFor } from "./approval.ts";
 import type { ApprovalRecords } from "./approval-cards.ts";
 import {
   askingOf,
@@ -17,7 +18,7 @@ import {
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { keepGrant } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
-import { endLate, type GoOnNeeds, goOn, isAskedAnew, refused } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, goOn, isAskedAnew } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 import type { TeammateTools } from "./tools.ts";
 
@@ -110,7 +111,13 @@ function answer<Kind extends keyof ApprovalRecords>(
   else if (isApproved && kept.wish.kind !== "computer")
     changes.afterwards(() => void core.tools.carryOutLate(row.id));
   else if (isApproved || !isAskedAnew(core, row))
-    endLate(core, row, kept, { status, answer: isApproved ? undefined : refused("no") }, changes);
+    endLate(
+      core,
+      row,
+      kept,
+      { status, answer: isApproved ? undefined : refusalFor("no") },
+      changes,
+    );
   return noteStatus(store, row, kept, status, changes);
 }
 

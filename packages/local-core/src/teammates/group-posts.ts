@@ -15,14 +15,6 @@ import type { Asking } from "./grants.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import type { PostWish } from "./wish.ts";
 
-/** What came of something that reaches beyond a conversation, for the message that tells of it. */
-export interface Deed {
-  readonly outcome: "done" | "failed";
-  /** What people are told where it failed. */
-  readonly text?: string;
-  readonly notices?: readonly NoticeBlock[];
-}
-
 /** Who reads what is said there. */
 export function readersOf(
   store: Store,
@@ -40,14 +32,11 @@ export function postInGroup(
   core: CoreBase,
   { agent, ownerId }: Pick<Asking, "agent" | "ownerId">,
   { groupId, groupName, message }: PostWish,
-): Deed {
+): NoticeBlock {
   const id = `group:${groupId}`;
   // The person may have left it while the question was open.
   if (!takesPart(core.store, id, ownerId))
-    return {
-      outcome: "failed",
-      text: say(personLocale(core, ownerId), "used.left_group", { group: groupName }),
-    };
+    throw new Error(say(personLocale(core, ownerId), "used.left_group", { group: groupName }));
   return core.change((changes) => {
     const conversation = conversationById(core.store, id);
     const body = groupBody({ content: message, entities: [], replyTo: null }, []);
@@ -59,6 +48,6 @@ export function postInGroup(
     tellNewMessage(core.store, conversation, posted, changes);
     tellReaders(core, conversation, posted, changes);
     const post = { groupId, groupName: groupById(core.store, groupId).name, seq: posted.seq };
-    return { outcome: "done", notices: [{ type: "notice", key: "sent_to_group", post }] };
+    return { type: "notice", key: "sent_to_group", post };
   });
 }

@@ -10,12 +10,10 @@ import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
-import { refusalFor } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { FAILED, inWords, kept as keptUse, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
-import type { Verdict } from "./open-questions.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
@@ -39,7 +37,7 @@ const orders: { readonly [Status in ApprovalStatus]?: readonly [came: string, ne
 
 interface Ending {
   readonly status: ApprovalStatus;
-  /** What the teammate remembers of it, once it has ended. */
+  /** What it came to, in words that the teammate remembers. */
   readonly answer?: string | undefined;
   /** What people read. Without it, whoever thinks finds the words. */
   readonly reply?: Reply;
@@ -60,8 +58,6 @@ export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =
     id,
   );
 
-export const refused = (why: Verdict): string => FAILED + refusalFor(why);
-
 export function endLate(
   core: CoreWith<GoOnNeeds>,
   row: ApprovalRow,
@@ -73,7 +69,9 @@ export function endLate(
   const { agent, ownerId } = askingOf(core.store, row);
   const locale = personLocale(core, ownerId);
   const asked = wish.kind === "request" || wish.kind === "marketplace" ? undefined : wish;
-  const uses = asked && answer !== undefined ? [keptUse({ ...useFor(asked), answer })] : [];
+  const isDone = status === "done" || status === "stopped";
+  const told = answer && (isDone ? answer : FAILED + answer);
+  const uses = asked && told ? [keptUse({ ...useFor(asked), answer: told })] : [];
   const order = asked && !reply?.wish && orderFor(core, agent, asked, status, uses[0]?.answer);
   let said = reply ?? (order ? undefined : { text: say(locale, "done.refused") });
   // Raw data is for whoever can tell what it means.

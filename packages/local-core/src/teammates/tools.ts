@@ -28,7 +28,7 @@ import { questionOf } from "./deeds.ts";
 import { filesAbove } from "./errands.ts";
 import { endLate, type GoOnNeeds, goOn } from "./late-answers.ts";
 import type { Task } from "./minds/mind.ts";
-import { FAILED, MAYBE_DONE, useFor } from "./minds/tool-uses.ts";
+import { MAYBE_DONE, useFor } from "./minds/tool-uses.ts";
 import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
@@ -145,32 +145,30 @@ export class TeammateTools {
     const called = wish.kind === "connector" ? await this.run(wish) : this.#goBeyond(row, wish);
     if (core.isClosed) return;
     const { outcome: status, answer, reply } = called;
-    const told = answer.text || "Done.";
+    const came = { status, reply, answer: answer.text || "Done." };
     core.attempt(() =>
       core.change((changes) => {
         // The conversation may be gone by now, and its questions with it.
         if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
         noteStatus(core.store, row, kept, status, changes);
-        const came = { status, reply, answer: status === "failed" ? FAILED + told : told };
         endLate(core, row, kept, came, changes);
       }),
     );
   }
 
-  #goBeyond(row: ApprovalRow, wish: BeyondWish) {
+  #goBeyond(row: ApprovalRow, wish: BeyondWish): Called {
     const core = this.#core;
     const locale = personLocale(core, row.account_id);
     const title = titleOf(wish);
     try {
       const made = filesAbove(core.store, row.conversation_id, row.id);
-      const deed = goBeyond(core, askingOf(core.store, row), wish, made);
-      const { outcome, notices: blocks = [], text: reason = "" } = deed;
-      const text = reason || (blocks.length > 0 ? "" : say(locale, "used.beyond", { title }));
-      return { outcome, answer: { text: reason }, reply: { text, blocks } };
+      const blocks = goBeyond(core, askingOf(core.store, row), wish, made);
+      const text = blocks.length > 0 ? "" : say(locale, "used.beyond", { title });
+      return { outcome: "done", answer: nothing, reply: { text, blocks } };
     } catch (error) {
       const reason = (error as Error).message;
       const text = say(locale, "used.beyond_failed", { title, reason });
-      return { outcome: "failed" as const, answer: { text: reason }, reply: { text } };
+      return { outcome: "failed", answer: refusal(reason), reply: { text } };
     }
   }
 
@@ -235,6 +233,7 @@ export class TeammateTools {
   }
 }
 
+const nothing: ToolAnswer = { isError: false, text: "", files: [] };
 export const refusal = (text: string): ToolAnswer => ({ isError: true, text, files: [] });
 
 interface Failure {

@@ -8,6 +8,7 @@ import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Reply } from "./answers/reply.ts";
+import { refusalFor } from "./approval.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
@@ -15,7 +16,7 @@ import {
   type Kept,
   noteStatus,
 } from "./approvals.ts";
-import { endLate, type GoOnNeeds, isAskedAnew, refused } from "./late-answers.ts";
+import { endLate, type GoOnNeeds, isAskedAnew } from "./late-answers.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
 import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
@@ -55,7 +56,7 @@ export function endUnanswered(
     isGroup && wish.kind !== "computer"
       ? { text: say(locale, "done.unanswered", { title: quotedTitle(title) }) }
       : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED, question };
-  endLate(core, row, kept, { status: "expired", answer: refused(why), reply }, changes);
+  endLate(core, row, kept, { status: "expired", answer: refusalFor(why), reply }, changes);
 }
 
 /** Those that somebody still waits for have a clock of their own. */

@@ -282,9 +282,8 @@ export class ModelTools {
       throw new Error("Nobody is there who could allow it");
     const { files = [] } = this.made.reply;
     return this.underYes(wish, async () => {
-      const { outcome, text, notices } = goBeyond(this.#core, asking, wish, files);
-      this.made.notices.push(...(notices ?? []));
-      return { ...told, outcome, text: text || told.text };
+      this.made.notices.push(...goBeyond(this.#core, asking, wish, files));
+      return told;
     });
   }
 

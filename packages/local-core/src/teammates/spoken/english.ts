@@ -291,7 +291,7 @@ A yes, or the reason for a no`,
   "used.done": "Done. {title} had nothing to add.",
   "used.beyond": "Done: {title}.",
   "used.beyond_failed": "Not done: {title}. {reason}.",
-  "used.left_group": "You aren't in {group} any more.",
+  "used.left_group": "You aren't in {group} any more",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Make document",

@@ -294,7 +294,7 @@ export const japanese: Spoken = {
   "used.done": "完了しました。{title} からほかに伝えることはないそうです。",
   "used.beyond": "完了しました：{title}",
   "used.beyond_failed": "実行できませんでした：{title}。{reason}。",
-  "used.left_group": "{group} のメンバーではなくなっています。",
+  "used.left_group": "{group} のメンバーではなくなっています",
 
   "step.about": "{step}：{about}",
   "step.make_document": "文書を作成",

@@ -288,7 +288,7 @@ export const korean: Spoken = {
   "used.done": "다 됐어요. {title}에서 덧붙인 말은 없어요.",
   "used.beyond": "완료했어요: {title}",
   "used.beyond_failed": "하지 못했어요: {title}. {reason}.",
-  "used.left_group": "이제 {group}에 속해 있지 않으세요.",
+  "used.left_group": "이제 {group}에 속해 있지 않으세요",
 
   "step.about": "{step}: {about}",
   "step.make_document": "문서 만들기",

@@ -292,7 +292,7 @@ Um sim, ou o motivo de um não`,
   "used.done": "Pronto. {title} não tinha nada a acrescentar.",
   "used.beyond": "Feito: {title}.",
   "used.beyond_failed": "Não foi feito: {title}. {reason}.",
-  "used.left_group": "Você não está mais em {group}.",
+  "used.left_group": "Você não está mais em {group}",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Criar um documento",

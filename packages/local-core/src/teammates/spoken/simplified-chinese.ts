@@ -274,7 +274,7 @@ export const simplifiedChinese: Spoken = {
   "used.done": "完成了。{title} 没有别的要说。",
   "used.beyond": "已完成：{title}。",
   "used.beyond_failed": "没有完成：{title}。{reason}。",
-  "used.left_group": "你已经不在 {group} 里了。",
+  "used.left_group": "你已经不在 {group} 里了",
 
   "step.about": "{step}：{about}",
   "step.make_document": "创建文档",

@@ -293,7 +293,7 @@ Un sí, o el motivo de un no`,
   "used.done": "Hecho. {title} no tenía nada que añadir.",
   "used.beyond": "Hecho: {title}.",
   "used.beyond_failed": "No se ha hecho: {title}. {reason}.",
-  "used.left_group": "Ya no estás en {group}.",
+  "used.left_group": "Ya no estás en {group}",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Crear un documento",

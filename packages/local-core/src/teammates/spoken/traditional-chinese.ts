@@ -274,7 +274,7 @@ export const traditionalChinese: Spoken = {
   "used.done": "完成了。{title} 沒有別的要說。",
   "used.beyond": "已完成：{title}。",
   "used.beyond_failed": "沒有完成：{title}。{reason}。",
-  "used.left_group": "你已經不在 {group} 裏了。",
+  "used.left_group": "你已經不在 {group} 裏了",
 
   "step.about": "{step}：{about}",
   "step.make_document": "建立文件",
