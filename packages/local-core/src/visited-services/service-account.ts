@@ -83,34 +83,14 @@ const TOLD_CHOICE = "told choice";
 const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
 
-interface Answered {
-  readonly args: Arguments;
-  readonly saidAnswer: string;
-  /** Without what makes no sense in it. */
-  readonly checkedAnswer: string;
-  /** What it said last time. */
-  readonly keptAnswer: string | undefined;
-  /** A page shows the answer to its person. */
-  readonly isShown: boolean;
-}
-
-/** What is special about a question. Most are just asked, and their answers kept. */
-interface Question {
-  /** Only this computer can say. */
-  answerHere?(args: Arguments): unknown;
-  /** Where news of the answer are told: they are put into the kept one. */
-  newsTopic?(args: Arguments): CoreTopic;
-  /** False for an answer that would mislead people who have no connection. */
-  isToKeep?(checkedAnswer: string): boolean;
-  /** What follows from a new answer. */
-  learn?(answered: Answered): void;
-  /** Serves without a connection, where nothing is kept. */
-  standIn?(args: Arguments): object | null | undefined;
-  /** Adds to the answer what only this computer knows. */
-  complete?(args: Arguments): ((data: unknown) => unknown) | undefined;
-}
-type Questions = {
-  readonly [Name in QueryWithNews]: Question & Required<Pick<Question, "newsTopic">>;
+/** Where news of these answers are told: they are put into the kept ones. */
+const newsTopics: Readonly<
+  Record<QueryWithNews, (args: Arguments) => CoreTopic> &
+    Record<string, ((args: Arguments) => CoreTopic) | undefined>
+> = {
+  "conv.open": ({ convStreamId }) => `conv:${convStreamId}`,
+  "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
+  "members.get": ({ workspaceId }) => `members:${workspaceId}`,
 };
 
 export class ServiceAccount {
@@ -141,39 +121,6 @@ export class ServiceAccount {
   readonly #toldSince = new Set<ConvStreamId | undefined>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
   readonly #asked = new Map<string, Set<string>>();
-  readonly #questions: Questions & Readonly<Record<string, Question | undefined>> = {
-    "conv.getDraft": { answerHere: (args) => this.#writing.draftFor(args) },
-    "drafts.get": { answerHere: (args) => this.#writing.allDrafts(args) },
-    "workspace.getShell": {
-      // It has a place of its own, which events renew.
-      isToKeep: () => false,
-      standIn: () => this.#shell,
-      complete: () => (said) => {
-        const shell = this.#readShell(said);
-        this.#keepShell(shell);
-        return this.#withState(shell);
-      },
-    },
-    "conv.open": {
-      newsTopic: ({ convStreamId }) => `conv:${convStreamId}`,
-      // Without a connection, people are to find the latest messages.
-      isToKeep: (checkedAnswer) => !showsOlder(checkedAnswer),
-      learn: ({ args, checkedAnswer, isShown }) => {
-        if (!isShown) return;
-        this.#noteAgent(args, checkedAnswer);
-        this.#writing.follow(args);
-      },
-      standIn: (args) => this.#writing.threadBegunHere(args),
-      complete: (args) => this.#writing.additionToConversation(args),
-    },
-    "inbox.open": {
-      newsTopic: ({ workspaceId }) => `inbox:${workspaceId}`,
-      learn: (answered) => this.#askForUnlisted(answered),
-      complete: (args) => this.#writing.additionToInbox(args),
-    },
-    "members.get": { newsTopic: ({ workspaceId }) => `members:${workspaceId}` },
-    "agents.get": { learn: (answered) => this.#forgetUnlistedAgents(answered) },
-  };
 
   readonly row: ServiceAccountRow;
   readonly #watch: ServiceAccountWatch;
@@ -388,8 +335,9 @@ export class ServiceAccount {
 
   async query(context: Context, name: string, argsText: string): Promise<string> {
     const args = record(JSON.parse(argsText));
-    const question = this.#questions[name];
-    if (question?.answerHere) return this.#success(question.answerHere(args));
+    // Only this computer can say.
+    if (name === "conv.getDraft") return this.#success(this.#writing.draftFor(args));
+    if (name === "drafts.get") return this.#success(this.#writing.allDrafts(args));
     if (this.link.state === "connecting" && this.#keptAnswer(name, argsText) === undefined)
       await this.link.tried;
     // An answer is as new as its question: pages put in what they hear meanwhile.
@@ -414,23 +362,30 @@ export class ServiceAccount {
     isShown = false,
   ): Promise<string | undefined> {
     const args = record(JSON.parse(argsText));
-    const { newsTopic, isToKeep, learn } = this.#questions[name] ?? {};
     const asked = `${name} ${argsText}`;
     const { key } = this.row;
     const { seen } = this.#watch;
     const keptAnswer = seen.get(key, asked);
     // Pages ask but once for what events tell, and it is to be there without a connection.
-    if (newsTopic) {
-      const topic = newsTopic(args);
-      this.#asked.set(topic, (this.#asked.get(topic) ?? new Set()).add(asked));
-    }
+    const topic = newsTopics[name]?.(args);
+    if (topic) this.#asked.set(topic, (this.#asked.get(topic) ?? new Set()).add(asked));
     try {
       const said = await this.link.call("query", withKnown(context, keptAnswer), name, argsText);
       const saidAnswer = withKnownAnswer(String(said), keptAnswer);
       const checkedAnswer = this.#read(name, argsText, saidAnswer);
       if (SUCCESS.test(checkedAnswer)) {
-        if (isToKeep?.(checkedAnswer) ?? true) seen.keep(key, asked, checkedAnswer);
-        learn?.({ args, saidAnswer, checkedAnswer, keptAnswer, isShown });
+        // The shell has a place of its own. Without a connection, people are to find the latest messages.
+        const isToKeep =
+          name !== "workspace.getShell" && !(name === "conv.open" && showsOlder(checkedAnswer));
+        if (isToKeep) seen.keep(key, asked, checkedAnswer);
+        if (name === "conv.open" && isShown) {
+          this.#noteAgent(args, checkedAnswer);
+          this.#writing.follow(args);
+        }
+        if (keptAnswer !== undefined && name === "inbox.open")
+          this.#askForUnlisted(args, keptAnswer, checkedAnswer);
+        if (keptAnswer !== undefined && name === "agents.get")
+          this.#forgetUnlistedAgents(keptAnswer, saidAnswer);
       } else if (isGone((JSON.parse(checkedAnswer) as CoreFailure).error))
         this.#forgetConversation(args);
       return checkedAnswer;
@@ -456,7 +411,10 @@ export class ServiceAccount {
     try {
       if (kept) return readSaid(name, argsText, kept);
     } catch {}
-    const standIn = this.#questions[name]?.standIn?.(record(JSON.parse(argsText)));
+    const standIn =
+      name === "workspace.getShell"
+        ? this.#shell
+        : name === "conv.open" && this.#writing.threadBegunHere(record(JSON.parse(argsText)));
     return standIn ? this.#success(standIn) : undefined;
   }
 
@@ -474,8 +432,7 @@ export class ServiceAccount {
   }
 
   /** A conversation that nobody has open may have been deleted, also while this computer was off. */
-  #askForUnlisted({ args: { workspaceId }, keptAnswer, checkedAnswer }: Answered): void {
-    if (keptAnswer === undefined) return;
+  #askForUnlisted({ workspaceId }: Arguments, keptAnswer: string, checkedAnswer: string): void {
     const [known, listed] = [keptAnswer, checkedAnswer].map((answer) => {
       const { rows } = record(record(JSON.parse(answer)).data);
       // Services may answer anything, and what one said last time is kept.
@@ -515,11 +472,10 @@ export class ServiceAccount {
     this.#forgetCopies();
   }
 
-  #forgetUnlistedAgents({ keptAnswer, saidAnswer }: Answered): void {
-    const listed = keptAnswer === undefined ? undefined : agentsIn(saidAnswer);
+  #forgetUnlistedAgents(keptAnswer: string, saidAnswer: string): void {
+    const listed = agentsIn(saidAnswer);
     if (listed)
-      for (const id of agentsIn(keptAnswer ?? "{}") ?? [])
-        if (!listed.has(id)) this.#forgetAbout(id);
+      for (const id of agentsIn(keptAnswer) ?? []) if (!listed.has(id)) this.#forgetAbout(id);
   }
 
   /** An agent, or a whole workspace. */
@@ -538,7 +494,16 @@ export class ServiceAccount {
   /** The answer is completed with what only this computer knows. */
   #complete(name: string, args: Arguments, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
-    const addition = this.#questions[name]?.complete?.(args);
+    const addition =
+      name === "workspace.getShell"
+        ? (said: unknown) => {
+            const shell = this.#readShell(said);
+            this.#keepShell(shell);
+            return this.#withState(shell);
+          }
+        : name === "conv.open"
+          ? this.#writing.additionToConversation(args)
+          : name === "inbox.open" && this.#writing.additionToInbox(args);
     if (!addition) return answer;
     const result = JSON.parse(answer) as { readonly data: unknown };
     return JSON.stringify({ ...result, data: addition(result.data) });
