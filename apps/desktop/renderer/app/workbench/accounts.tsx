@@ -6,6 +6,7 @@ import type { WorkspaceIdentity } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
@@ -38,6 +39,17 @@ function useAccountChoice() {
   const saveAll = useSaveAll();
   const { execute: choose } = useCoreCommand("auth.useAccount");
   return (accountKey: string) => saveAll().then(() => choose({ accountKey }));
+}
+
+/** Leads on to another account of this person, as signing out does. False where there is none. */
+export function useNextAccount(): () => boolean {
+  const { others } = useAccounts();
+  const choose = useAccountChoice();
+  return useLatest(() => {
+    const next = others.find(({ workspace_ids }) => workspace_ids?.length);
+    if (next) void choose(next.account_key);
+    return next !== undefined;
+  });
 }
 
 /**

@@ -124,7 +124,9 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const workspaceId = useWorkspaceId();
   const billing = useBillingStatus(workspaceId, true);
   const { signOut, question } = useSignOut(user);
-  const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
+  // They belong to a workspace.
+  const enabled = workspaceId !== "";
+  const { data, isLoading } = useApiQuery("GET /api/app/connectors", {}, { enabled });
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
   const name = user.name || user.email;

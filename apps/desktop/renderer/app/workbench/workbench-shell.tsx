@@ -32,7 +32,7 @@ import type { PaletteOpeners } from "../palette-groups.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
 import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
-import { usePlacesElsewhere } from "./accounts.tsx";
+import { useNextAccount, usePlacesElsewhere } from "./accounts.tsx";
 import { useBanners } from "./banners.tsx";
 import { useLeftWords } from "./left-words.tsx";
 import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
@@ -163,6 +163,7 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const isStuck = useWorkbenchState(({ goingTo }) => isGone && !goingTo);
   // The next account's may come before its own window. It isn't for this one to open.
   const isOwn = shell?.identity.account_key === useScopeKey();
+  const goOnElsewhere = useNextAccount();
   const gone = t("desktop.state.gone_title");
   const lastKnown = useRef(workspaces);
   const lastKey = useRef(Number.NEGATIVE_INFINITY);
@@ -177,6 +178,7 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
     if (!isStuck || !isOwn) return;
     const { activeWorkspaceId, activeConvStreamId } = getState();
     if (fallback === undefined) {
+      if (left.has(activeWorkspaceId) && goOnElsewhere()) return;
       // Whoever is invited again begins there anew: what was open may be closed to them.
       if (activeWorkspaceId !== "") goTo({ workspaceId: "", page: null });
       return;
@@ -193,7 +195,7 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
       : { page: { kind: "members" } };
     const isWriting = performance.now() - lastKey.current < WRITING_MS;
     goTo({ workspaceId: fallback, ...(isTaken && isWriting ? lost : { page: null }) });
-  }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
+  }, [isStuck, fallback, goTo, getState, isOwn, left, goOnElsewhere, toast, gone]);
   useEffect(() => {
     if (!isGone) lastKnown.current = workspaces;
   });
