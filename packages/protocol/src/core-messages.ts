@@ -58,12 +58,15 @@ export const SERVICE_PROTOCOL = 2;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";
-/** Says "ended" where a connection is refused because the person ended the sign-in. */
+/**
+ * Says "ended" where a connection is refused because the person ended the sign-in. With the status 410,
+ * they deleted the account.
+ */
 export const SIGN_IN_HEADER = "orvane-sign-in";
 /**
- * Why a service closes a connection: it knows the sign-in no more, or the person ended it. An
- * application that doesn't know the second one connects again, and hears the first.
+ * Why a service closes a connection: it knows the sign-in no more, or the person ended it, or deleted
+ * the account. An application that doesn't know the code connects again, and hears it there.
  */
-export const CLOSE_CODES = { signedOut: 4001, signInEnded: 4002 } as const;
+export const CLOSE_CODES = { signedOut: 4001, ended: 4002, deleted: 4003 } as const;
 /** Whoever says more in one go is hung up on. Files come by themselves. */
 export const MOST_CALL_BYTES = 2 * 1024 * 1024;

@@ -5,7 +5,7 @@ import type { Socket } from "node:net";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { notFound } from "@orvane/local-core/failure";
-import { wasEnded } from "@orvane/local-core/sign-in/ended-sign-ins";
+import { endOf } from "@orvane/local-core/sign-in/ended-sign-ins";
 import { unlessKnown } from "@orvane/local-core/visited-services/known-answers";
 import {
   CLOSE_CODES,
@@ -44,8 +44,7 @@ export function serveClient(
 ): Caller {
   share.addLink(socket);
   const caller = core.join(signIn, () => {
-    const { signInEnded, signedOut } = CLOSE_CODES;
-    const code = wasEnded(core.store, signIn) ? signInEnded : signedOut;
+    const code = CLOSE_CODES[endOf(core.store, signIn) ?? "signedOut"];
     // Whoever ended the sign-in from here still hears that it is done.
     setImmediate(() => socket.close(code, "signed out"));
   });

@@ -17,7 +17,7 @@ import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
 import { belongsHere, inviterOf } from "@orvane/local-core/house-rules";
-import { wasEnded } from "@orvane/local-core/sign-in/ended-sign-ins";
+import { endOf } from "@orvane/local-core/sign-in/ended-sign-ins";
 import { personFrom } from "@orvane/local-core/sign-in/enter";
 import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
@@ -181,13 +181,15 @@ export class Service {
     const signIn = isLink ? this.#signInOf(request) : undefined;
     const share = signIn && this.#shares.of(signIn.accountId);
     if (!signIn || !share?.hasRoom) {
+      const end = isLink ? endOf(this.core.store, hashOf(tokenIn(request))) : undefined;
       const status = !speaksOurs
         ? "426 Upgrade Required"
         : share
           ? "429 Too many applications of this account are connected"
-          : "401 Unauthorized";
-      const isEnded = isLink && wasEnded(this.core.store, hashOf(tokenIn(request)));
-      const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}${isEnded ? `\r\n${SIGN_IN_HEADER}: ended` : ""}`;
+          : end === "deleted"
+            ? "410 Gone"
+            : "401 Unauthorized";
+      const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}${end ? `\r\n${SIGN_IN_HEADER}: ended` : ""}`;
       socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
       // The other side may never close its own.
       setTimeout(() => socket.destroy(), LAST_WORD_MS).unref();

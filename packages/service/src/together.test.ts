@@ -227,14 +227,22 @@ test("a language that came along is no later choice than the one on its way", as
   await first.until(() => spoken() === "ja");
 });
 
-test("whoever deletes their account at a service hears that it is done", async () => {
+test("whoever deletes their account at a service hears that it is done, and it is gone everywhere", async () => {
   const ann = await begin("Ann");
+  const [open, closed] = [
+    await begin("Ann", house.service.entrance.makeLink("ann@x.y")),
+    await begin("Ann", house.service.entrance.makeLink("ann@x.y")),
+  ];
+  await closed.core.shutdown();
   const { active_account_key: accountKey } = await ann.get<BootstrapData>("auth.getBootstrap");
   expect(await ann.call("DELETE", "/api/app/me")).toEqual({});
   // Its page signs out then, and may be late.
   await ann.until(async () => (await ann.get<BootstrapData>("auth.getBootstrap")).shell === null);
   await ann.run("auth.signOut", { accountKey });
-  expect(ann.core.store.values("SELECT key FROM service_accounts")).toEqual([]);
+  await closed.restart();
+  const accounts = "SELECT key FROM service_accounts";
+  for (const one of [ann, open, closed])
+    await one.until(() => one.core.store.values(accounts).length === 0);
 });
 
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {

@@ -956,6 +956,10 @@ export const schemaSteps: readonly string[] = [
     is_mentioned INTEGER NOT NULL, PRIMARY KEY (account_id, conversation_id, stream_id)
   ) WITHOUT ROWID;
   `,
+  `
+  -- Whose sign-in it was: an account that was deleted leaves nothing at its person's other computers.
+  ALTER TABLE ended_sign_ins ADD COLUMN account_id TEXT;
+  `,
 ];
 
 /**

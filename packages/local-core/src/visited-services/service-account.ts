@@ -64,8 +64,8 @@ export interface ServiceAccountWatch {
   language(): ToldLanguage;
   /** The service may want something of this computer, or has just been reached. */
   follow(account: ServiceAccount): void;
-  /** The person ended the sign-in of this computer. */
-  ended(account: ServiceAccount): void;
+  /** The person ended the sign-in of this computer, or deleted the account. */
+  ended(account: ServiceAccount, isDeleted: boolean): void;
   /** A window that people look at shows this conversation. */
   isInSight(convStreamId: ConvStreamId): boolean;
 }
@@ -135,7 +135,7 @@ export class ServiceAccount {
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(record(parseLimited(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
-      onSignInEnded: () => watch.ended(this),
+      onSignInEnded: (isDeleted) => watch.ended(this, isDeleted),
     });
     this.#writing = new ServiceWriting(row.key, {
       ...watch,

@@ -34,8 +34,8 @@ export type LinkState =
 export interface LinkWatch {
   onEvent(text: string): void;
   onState(state: LinkState): void;
-  /** The person did that at another computer. */
-  onSignInEnded(): void;
+  /** The person did that at another computer, or deleted the account. */
+  onSignInEnded(isDeleted: boolean): void;
 }
 
 interface Waiting {
@@ -114,7 +114,7 @@ export class ServiceLink {
     this.#socket = socket;
     this.#address = undefined;
     this.#refusal = undefined;
-    let isEnded = false;
+    let end: number | undefined;
     setTimeout(this.#tried.resolve, FIRST_PATIENCE_MS).unref();
     socket.on("upgrade", (response) => {
       this.#address = response.socket.localAddress;
@@ -136,7 +136,8 @@ export class ServiceLink {
     });
     socket.on("unexpected-response", (_request, response) => {
       this.#refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
-      isEnded = response.headers[SIGN_IN_HEADER] === "ended";
+      if (response.headers[SIGN_IN_HEADER] === "ended")
+        end = response.statusCode === 410 ? CLOSE_CODES.deleted : CLOSE_CODES.ended;
       response.destroy();
       socket.terminate();
     });
@@ -146,8 +147,9 @@ export class ServiceLink {
     });
     socket.on("close", (code) => {
       this.#lost(socket, code === CLOSE_CODES.signedOut ? "signed_out" : this.#refusal);
-      if (!this.#isClosed && (isEnded || code === CLOSE_CODES.signInEnded))
-        this.#watch.onSignInEnded();
+      end ??= code;
+      if (!this.#isClosed && (end === CLOSE_CODES.ended || end === CLOSE_CODES.deleted))
+        this.#watch.onSignInEnded(end === CLOSE_CODES.deleted);
     });
   }
 
@@ -260,7 +262,7 @@ export class ServiceLink {
 }
 
 function refusalOf(status = 0, protocol?: string | string[]): LinkState | undefined {
-  if (status === 401) return "signed_out";
+  if (status === 401 || status === 410) return "signed_out";
   if (status !== 426) return undefined;
   return Number(protocol) < SERVICE_PROTOCOL ? "older" : "newer";
 }

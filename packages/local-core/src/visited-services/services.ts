@@ -137,7 +137,7 @@ export class Services {
       revision: () => this.#core.events.rev,
       language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
-      ended: (one) => this.#end(one),
+      ended: (one, isDeleted) => this.#end(one, isDeleted),
       isInSight: (id) => this.#core.here.open.isBeingRead(id),
       follow: (follower) => {
         this.tellFocus(follower);
@@ -418,9 +418,9 @@ export class Services {
 
   /**
    * Its person ended the sign-in from another computer: whoever sits here sees nothing more of the
-   * account. What was never sent waits behind that person's next sign-in.
+   * account. What was never sent waits behind that person's next sign-in, if there can be one.
    */
-  #end(account: ServiceAccount): void {
+  #end(account: ServiceAccount, isDeleted: boolean): void {
     const core = this.#core;
     const { key } = account.row;
     // Whoever signs out here has left already.
@@ -431,6 +431,7 @@ export class Services {
     core.attempt(() =>
       core.change((changes) => {
         core.store.run("UPDATE service_accounts SET token = ? WHERE key = ?", ENDED, key);
+        if (isDeleted) this.forgetEnded(key);
         for (const id of workspace_ids) changes.noticesOver([key], id);
         changes.deletesForGood = true;
         this.chooseNext(key, changes);
