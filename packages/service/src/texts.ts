@@ -8,7 +8,7 @@ const english = {
   link: "Link",
   email_shared: "Those you work with see it beside your name.",
   has_account:
-    "This address has an account here already. If you signed out, it may still wait where you sign in to Orvane. Otherwise you need a sign-in link: make one under Settings → Security where you are signed in, or ask whoever runs this service.",
+    "This address has an account here already. If you are signed in to it, paste the link of your invitation where Orvane asks for an invite code. If you signed out, it may still wait where you sign in to Orvane. Otherwise you need a sign-in link: make one under Settings → Security where you are signed in, or ask whoever runs this service.",
   known_title: "Sign in as {email}?",
   known:
     "This is no invitation: it signs you in to the account of {name}. Go on only if that is you. Whoever else has this account reads what you write in it.",
@@ -29,7 +29,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "链接",
     email_shared: "与你共事的人会在你的名字旁看到它。",
     has_account:
-      "此邮箱在这里已有账号。如果你退出过登录，账号可能仍在 Orvane 的登录页面等着你。否则你需要登录链接：在已登录的电脑上通过“设置 → 安全”创建，或向运行此服务的人索取。",
+      "此邮箱在这里已有账号。如果你已在 Orvane 中登录此账号，请把邀请链接粘贴到 Orvane 中输入邀请码的地方。如果你退出过登录，账号可能仍在 Orvane 的登录页面等着你。否则你需要登录链接：在已登录的电脑上通过“设置 → 安全”创建，或向运行此服务的人索取。",
     known_title: "以 {email} 的身份登录？",
     known:
       "这不是邀请：此链接会登录 {name} 的账号。只有这是你本人的账号时才继续。其他拥有此账号的人能看到你在其中写的内容。",
@@ -47,7 +47,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "連結",
     email_shared: "與你共事的人會在你的名字旁看到它。",
     has_account:
-      "此電郵在這裡已有帳戶。如果你曾登出，帳戶可能仍在 Orvane 的登入頁面等着你。否則你需要登入連結：在已登入的電腦透過「設定 → 安全」建立，或向運行此服務的人索取。",
+      "此電郵在這裡已有帳戶。如果你已在 Orvane 登入此帳戶，請把邀請連結貼到 Orvane 中輸入邀請碼的地方。如果你曾登出，帳戶可能仍在 Orvane 的登入頁面等着你。否則你需要登入連結：在已登入的電腦透過「設定 → 安全」建立，或向運行此服務的人索取。",
     known_title: "以 {email} 的身份登入？",
     known:
       "這不是邀請：此連結會登入 {name} 的帳戶。只有這是你本人的帳戶時才繼續。其他擁有此帳戶的人能看到你在其中寫的內容。",
@@ -66,7 +66,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "リンク",
     email_shared: "一緒に働く人には、お名前の横に表示されます。",
     has_account:
-      "このアドレスのアカウントはすでにあります。ログアウトしただけなら、Orvane のログイン画面に残っているかもしれません。なければログイン用リンクが必要です。ログイン中のコンピューターの「設定 → セキュリティ」で作成するか、このサービスの管理者にもらってください。",
+      "このアドレスのアカウントはすでにあります。Orvane でこのアカウントにログイン中なら、招待のリンクを Orvane の招待コードの欄に貼り付けてください。ログアウトしただけなら、Orvane のログイン画面に残っているかもしれません。なければログイン用リンクが必要です。ログイン中のコンピューターの「設定 → セキュリティ」で作成するか、このサービスの管理者にもらってください。",
     known_title: "{email} としてログインしますか？",
     known:
       "これは招待ではなく、{name}さんのアカウントにログインするリンクです。ご本人の場合だけ続けてください。このアカウントを使うほかの人は、あなたがそこに書いた内容を読めます。",
@@ -85,7 +85,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "링크",
     email_shared: "함께 일하는 사람들에게 이름 옆에 표시됩니다.",
     has_account:
-      "이 주소의 계정이 이미 있습니다. 로그아웃했다면 Orvane 로그인 화면에 계정이 남아 있을 수 있습니다. 없으면 로그인 링크가 필요합니다. 로그인된 컴퓨터의 설정 → 보안에서 만들거나 이 서비스를 운영하는 사람에게 요청하세요.",
+      "이 주소의 계정이 이미 있습니다. Orvane에서 이 계정으로 로그인되어 있다면 초대 링크를 Orvane의 초대 코드 칸에 붙여 넣으세요. 로그아웃했다면 Orvane 로그인 화면에 계정이 남아 있을 수 있습니다. 없으면 로그인 링크가 필요합니다. 로그인된 컴퓨터의 설정 → 보안에서 만들거나 이 서비스를 운영하는 사람에게 요청하세요.",
     known_title: "{email} 계정으로 로그인할까요?",
     known:
       "이 링크는 초대가 아니라 {name}님의 계정에 로그인하는 링크입니다. 본인일 때만 계속하세요. 이 계정을 쓰는 다른 사람은 여기에 쓴 내용을 읽을 수 있습니다.",
@@ -104,7 +104,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "ลิงก์",
     email_shared: "คนที่ทำงานกับคุณจะเห็นข้างชื่อของคุณ",
     has_account:
-      "อีเมลนี้มีบัญชีที่นี่แล้ว หากคุณออกจากระบบไป บัญชีอาจยังรออยู่ที่หน้าลงชื่อเข้าใช้ของ Orvane หากไม่มี คุณต้องใช้ลิงก์ลงชื่อเข้าใช้ ซึ่งสร้างได้ที่ การตั้งค่า → ความปลอดภัย บนเครื่องที่ลงชื่อเข้าใช้อยู่ หรือขอจากผู้ดูแลบริการนี้",
+      "อีเมลนี้มีบัญชีที่นี่แล้ว หากคุณลงชื่อเข้าใช้บัญชีนี้ใน Orvane อยู่ ให้วางลิงก์คำเชิญในช่องรหัสเชิญของ Orvane หากคุณออกจากระบบไป บัญชีอาจยังรออยู่ที่หน้าลงชื่อเข้าใช้ของ Orvane หากไม่มี คุณต้องใช้ลิงก์ลงชื่อเข้าใช้ ซึ่งสร้างได้ที่ การตั้งค่า → ความปลอดภัย บนเครื่องที่ลงชื่อเข้าใช้อยู่ หรือขอจากผู้ดูแลบริการนี้",
     known_title: "ลงชื่อเข้าใช้เป็น {email} ใช่ไหม",
     known:
       "ลิงก์นี้ไม่ใช่คำเชิญ แต่จะลงชื่อเข้าใช้บัญชีของ {name} ดำเนินการต่อเฉพาะเมื่อเป็นบัญชีของคุณ คนอื่นที่มีบัญชีนี้จะอ่านสิ่งที่คุณเขียนในนั้นได้",
@@ -123,7 +123,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "Enlace",
     email_shared: "Quienes trabajan contigo la ven junto a tu nombre.",
     has_account:
-      "Esta dirección ya tiene una cuenta aquí. Si cerraste la sesión, quizá te espere todavía en la página de inicio de sesión de Orvane. Si no, necesitas un enlace de acceso: créalo en Configuración → Seguridad donde tengas la sesión abierta o pídelo a quien administra este servicio.",
+      "Esta dirección ya tiene una cuenta aquí. Si tienes la sesión abierta en Orvane, pega el enlace de tu invitación donde pide un código de invitación. Si cerraste la sesión, quizá te espere todavía en la página de inicio de sesión de Orvane. Si no, necesitas un enlace de acceso: créalo en Configuración → Seguridad donde tengas la sesión abierta o pídelo a quien administra este servicio.",
     known_title: "¿Iniciar sesión como {email}?",
     known:
       "Esto no es una invitación: inicia sesión en la cuenta de {name}. Continúa solo si es la tuya. Quien más tenga esta cuenta leerá lo que escribas en ella.",
@@ -141,7 +141,7 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     link: "Link",
     email_shared: "Quem trabalha com você o vê ao lado do seu nome.",
     has_account:
-      "Este endereço já tem uma conta aqui. Se você saiu, talvez ela ainda espere na página de entrada do Orvane. Se não, você precisa de um link de acesso: crie um em Configurações → Segurança onde você já entrou ou peça a quem administra este serviço.",
+      "Este endereço já tem uma conta aqui. Se você já entrou com ela no Orvane, cole o link do convite onde ele pede um código de convite. Se você saiu, talvez ela ainda espere na página de entrada do Orvane. Se não, você precisa de um link de acesso: crie um em Configurações → Segurança onde você já entrou ou peça a quem administra este serviço.",
     known_title: "Entrar como {email}?",
     known:
       "Isto não é um convite: o link entra na conta de {name}. Continue apenas se ela for sua. Quem mais tiver esta conta lê o que você escrever nela.",
