@@ -142,6 +142,7 @@ test("an invitation that is used up still leads those who joined to their worksp
 });
 
 test("nobody gets in without a link, with one that is over, or as somebody else", async () => {
+  expect(await (await fetch(house.origin)).text()).toContain("Open Orvane to go on");
   const ann = await come("Ann");
   const used = await invite(ann);
   await house.enter("Ben", used.code);

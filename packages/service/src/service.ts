@@ -253,8 +253,9 @@ export class Service {
       const status = admission.kind === "refused" ? 410 : 200;
       return show(status, invitationPage({ locale, admission, link, appLink }));
     }
-    // Links that people pass on, to a conversation or a page of the workspace.
-    const [, place] = /^\/app(\/(?:w|chat|members)\/.+)$/.exec(pathname) ?? [];
+    // Links that people pass on, to a conversation or a page of the workspace, or to the service itself.
+    const place =
+      pathname === "/" ? pathname : /^\/app(\/(?:w|chat|members)\/.+)$/.exec(pathname)?.[1];
     if (place) return show(200, placePage(locale, `${appScheme}://app${place}${search}`));
     const [state, challenge] = [searchParams.get("state"), searchParams.get("challenge")];
     if (pathname !== "/app/sign-in" || !state || !challenge || !returnPort)
