@@ -1,7 +1,8 @@
 import type { CoreTopic } from "@orvane/protocol/core-events";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { useCallback } from "react";
-import { type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
+import { coreErrorText } from "../../data/errors.ts";
+import { type PlainRestOf, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 export const CONNECTORS_TOPIC: CoreTopic = "connectors";
 
@@ -36,12 +37,13 @@ const categoryKeys: Readonly<Record<string, ErrorKey>> = {
 
 /** Why something about a connector failed: by what happened, or else by its kind. */
 export function useConnectorErrorText(): (error: CoreError | null) => string {
+  const { t } = useI18n();
   const text = useNamespacedT("settings.connectors.errors");
   return useCallback(
     (error) => {
       const key = errorKeys[error?.code ?? ""] ?? categoryKeys[error?.category ?? ""];
-      return text(key ?? "default");
+      return key ? text(key) : coreErrorText(t, error, text("default"));
     },
-    [text],
+    [t, text],
   );
 }
