@@ -198,7 +198,10 @@ function MessageBlockView({
       ) : (
         <NoticeBlockView
           isLatest={isLatest}
-          onOpenProfile={agentId ? () => onOpenAgentProfile?.(agentId) : undefined}
+          // A window of its own has no place for one.
+          onOpenProfile={
+            agentId && onOpenAgentProfile ? () => onOpenAgentProfile(agentId) : undefined
+          }
           block={block}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}
