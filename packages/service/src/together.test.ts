@@ -860,6 +860,7 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   const found = { workspaceId: place.workspaceId, query: "harvest", limit: 20 };
   expect(await ann.get("search.queryLocal", found)).toHaveLength(1);
   const path = `/api/app/groups/${place.convStreamId.slice("group:".length)}`;
+  await ben.until(async () => (await shellOf(ben)).online);
   await ben.get("conv.open", place);
   await ann.call("PATCH", path, { name: "Harvest" });
   const name = async () => (await ben.get<{ meta: GroupMeta }>("conv.open", place)).meta.group.name;
