@@ -20,7 +20,7 @@ export const mostOfOne = {
   applications: 20,
   /** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
   requestsAtOnce: 30,
-  requestsInLine: 2000,
+  requests: 2000,
   /** None of its applications is read from while so much of what they said still waits. */
   waitingCallBytes: 4 * MEGABYTE,
   /** Of those that wait for files, servers or models, and are kept until then. */

@@ -317,15 +317,12 @@ export class Service {
     const signIn = this.#signInOf(request);
     if (!signIn) return void response.writeHead(401, { Connection: "close" }).end();
     const share = this.#shares.of(signIn.accountId);
-    if (!this.#shares.hasRoomFor(share) || !(await share.beginRequest()))
+    if (!this.#shares.hasRoomFor(share))
       return refuse(response, 429, "too_many_requests", "Too many requests at once");
-    const caller = this.core.join(signIn.handle, () => request.destroy());
-    try {
-      await answer(caller);
-    } finally {
-      this.core.leave(caller);
-      share.endRequest();
-    }
+    await share.request(async () => {
+      const caller = this.core.join(signIn.handle, () => request.destroy());
+      await answer(caller).finally(() => this.core.leave(caller));
+    });
   }
 
   #sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {

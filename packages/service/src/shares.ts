@@ -3,6 +3,7 @@
 // the others have to.
 
 import { mostOfAll, mostOfOne } from "@orvane/local-core/house-rules";
+import { FairTurns } from "@orvane/local-core/office/fair-turns";
 import type { WebSocket } from "ws";
 import { Branch, Seat } from "./fair-line.ts";
 
@@ -18,8 +19,8 @@ const sizeOf = ({ bytes }: Call) => bytes + 10_000;
 
 export class Share extends Seat {
   readonly #links = new Set<WebSocket>();
-  #requests = 0;
-  readonly #line: (() => void)[] = [];
+  requests = 0;
+  readonly #turns = new FairTurns(mostOfOne.requestsAtOnce);
   readonly #calls: Call[] = [];
   #waitingBytes = 0;
   #begunBytes = 0;
@@ -48,22 +49,12 @@ export class Share extends Seat {
     return [...this.#links].reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0);
   }
 
-  get requests(): number {
-    return this.#requests + this.#line.length;
-  }
-
-  /** Settles when its turn has come; false when even the line is full. */
-  async beginRequest(): Promise<boolean> {
-    if (this.#requests < mostOfOne.requestsAtOnce) this.#requests += 1;
-    else if (this.#line.length >= mostOfOne.requestsInLine) return false;
-    else await new Promise<void>((resolve) => this.#line.push(resolve));
-    return true;
-  }
-
-  endRequest(): void {
-    const next = this.#line.shift();
-    if (next) next();
-    else this.#requests -= 1;
+  /** Begins once its turn has come. */
+  async request(answer: () => Promise<void>): Promise<void> {
+    this.requests += 1;
+    await this.#turns.run([""], answer).finally(() => {
+      this.requests -= 1;
+    });
   }
 
   /** Calls begin in their order. What one of them waits for holds up none of the others. */
@@ -154,6 +145,7 @@ export class Shares {
 
   /** Each request holds a connection, and the process may have only so many open. */
   hasRoomFor(share: Share): boolean {
+    if (share.requests >= mostOfOne.requests) return false;
     const asking = [...this.#shares.values()].filter(({ requests }) => requests > 0);
     const all = asking.reduce((sum, { requests }) => sum + requests, 0);
     return all < mostOfAll.requests || share.requests < mostOfAll.requests / (asking.length + 1);
