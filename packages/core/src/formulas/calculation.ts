@@ -167,11 +167,7 @@ export class Calculation implements Reckoner {
 
   resultOf(node: FormulaNode): Result {
     if (!hasOwnName(node)) return this.#reckon(node);
-    const known = this.#named.get(node);
-    if (known !== undefined) return known;
-    const result = errorOr(() => this.#reckon(node));
-    this.#named.set(node, result);
-    return result;
+    return getOrMake(this.#named, node, () => errorOr(() => this.#reckon(node)));
   }
 
   #reckon(node: FormulaNode): Result {

@@ -1,6 +1,7 @@
 // The objects that hang on a paragraph: where each one stands, what is painted there, and
 // what text has to keep out of. An object of several members is laid out as one.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
@@ -86,9 +87,7 @@ function occurrencesIn({ runs }: ParagraphAcquisitionInput): Occurrences {
   runs.forEach((run, index) => {
     const anchor = "anchorAcquisitionInput" in run ? run.anchorAcquisitionInput : undefined;
     if (!anchor || !isDrawn(run)) return;
-    const members = occurrences.get(anchor.occurrenceId) ?? [];
-    members.push({ run, index, anchor });
-    occurrences.set(anchor.occurrenceId, members);
+    getOrMake(occurrences, anchor.occurrenceId, () => []).push({ run, index, anchor });
   });
   knownOccurrences.set(runs, occurrences);
   return occurrences;

@@ -1,5 +1,6 @@
 // A paragraph's own properties, resolved against its section and the story around it.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { DocumentLayoutOptions, ParagraphLineContext } from "../paragraph/line-context.ts";
@@ -106,11 +107,7 @@ function resolveContext(
 const rulesSwitchedOff = new WeakMap<KinsokuRules, KinsokuRules>();
 
 function switchedOff(rules: KinsokuRules): KinsokuRules {
-  const known = rulesSwitchedOff.get(rules);
-  if (known) return known;
-  const off = { ...rules, enabled: false };
-  rulesSwitchedOff.set(rules, off);
-  return off;
+  return getOrMake(rulesSwitchedOff, rules, () => ({ ...rules, enabled: false }));
 }
 
 function lineGrid(

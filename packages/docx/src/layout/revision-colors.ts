@@ -1,5 +1,7 @@
 // Tracked changes show in the colour of whoever made them.
 
+import { getOrMake } from "@orvane/core/get-or-make";
+
 const palette = [
   "#C00000",
   "#0070C0",
@@ -16,10 +18,6 @@ export function revisionColors(): (author: string | undefined) => string {
   const colors = new Map<string, string>();
   return (author) => {
     if (author === undefined) return palette[0];
-    const known = colors.get(author);
-    if (known) return known;
-    const color = palette[colors.size % palette.length] ?? palette[0];
-    colors.set(author, color);
-    return color;
+    return getOrMake(colors, author, () => palette[colors.size % palette.length] ?? palette[0]);
   };
 }

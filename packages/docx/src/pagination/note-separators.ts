@@ -1,5 +1,6 @@
 // The little stories around notes: what parts them from the text, and what says that one goes on.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
 import type { NoteKind, SeparatorStory } from "../footnotes/note-layout-settings.ts";
 import { separatorParagraphs } from "../footnotes/separator-stories.ts";
@@ -51,9 +52,5 @@ const gridless = new WeakMap<SectionLayout, SectionLayout>();
 
 /** The lines of a grid belong to the text. */
 function withoutGrid(section: SectionLayout): SectionLayout {
-  const known = gridless.get(section);
-  if (known) return known;
-  const made: SectionLayout = { ...section, grid: { kind: "none" } };
-  gridless.set(section, made);
-  return made;
+  return getOrMake(gridless, section, () => ({ ...section, grid: { kind: "none" } }));
 }

@@ -1,5 +1,6 @@
 // Where on a page that is seen which comments are about. Points, from the page's corner.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CommentAnchors } from "../document/comment-anchors.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
@@ -44,9 +45,7 @@ export function commentAreas(
         const onPage = (box: RectPt) => transformedBounds(box, frame.pointToPage);
         const rect = onPage(unionBounds(boxes));
         const parts = joinNear(boxes).map(onPage);
-        const known = areas.get(commentId) ?? [];
-        known.push({ rect, parts, isRightToLeft });
-        areas.set(commentId, known);
+        getOrMake(areas, commentId, () => []).push({ rect, parts, isRightToLeft });
       }
     },
   });

@@ -2,6 +2,7 @@
 // looks. Such paragraphs are laid out as if they were one.
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Paragraph } from "@orvane/core/models/word-text";
 
 /** Longer ones are seldom repeated. */
@@ -19,11 +20,9 @@ export class AlikeParagraphs {
 
   /** One that differs by nothing but its name and its place, and always the same one. */
   firstOf(paragraph: Paragraph): Paragraph {
-    const known = this.#known.get(paragraph);
-    if (known) return known;
-    const first = isRepeatable(paragraph) ? this.#find(paragraph) : paragraph;
-    this.#known.set(paragraph, first);
-    return first;
+    return getOrMake(this.#known, paragraph, () =>
+      isRepeatable(paragraph) ? this.#find(paragraph) : paragraph,
+    );
   }
 
   #find(paragraph: Paragraph): Paragraph {

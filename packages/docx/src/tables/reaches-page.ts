@@ -1,3 +1,4 @@
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Block } from "@orvane/core/models/word-document";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Table } from "@orvane/core/models/word-tables";
@@ -7,14 +8,14 @@ const known = new WeakMap<object, boolean>();
 
 /** Something in its cells may ask for a place on the page: the cells hang on where that is. */
 export function reachesPage(table: Table): boolean {
-  return remembered(table, () =>
+  return getOrMake(known, table, () =>
     table.rows.some(({ cells }) => cells.some(({ content }) => content.some(mayStandOnPage))),
   );
 }
 
 /** The same for the text of a shape. */
 export function storyReachesPage(blocks: readonly Block[]): boolean {
-  return remembered(blocks, () => blocks.some(mayStandOnPage));
+  return getOrMake(known, blocks, () => blocks.some(mayStandOnPage));
 }
 
 /** Text of the cell flows around something that stands in its middle or at its foot. */
@@ -28,14 +29,6 @@ export function hangsOnHeight(blocks: readonly Block[]): boolean {
     return wrap.kind !== "none" && !isAtTop && !textFrames.has(relativeFrom);
   };
   return blocks.some((block) => block.type === "paragraph" && block.runs.some(hangs));
-}
-
-function remembered(key: object, find: () => boolean): boolean {
-  const before = known.get(key);
-  if (before !== undefined) return before;
-  const found = find();
-  known.set(key, found);
-  return found;
 }
 
 function mayStandOnPage(block: Block): boolean {

@@ -1,6 +1,7 @@
 // What comments and tracked changes are about, as a page shows it: for whoever lists them in
 // a place of their own.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Comment } from "@orvane/core/models/word-document";
 import type { Revision } from "@orvane/core/models/word-text";
 import {
@@ -49,9 +50,7 @@ async function anchoredRuns<Anchor extends RunRange, Subject>(
     for (const anchor of anchors.get(sourceKey(paragraph.source)) ?? []) {
       if (sourceRunIndex < anchor.start || sourceRunIndex >= anchor.end) continue;
       const subject = subjectOf(anchor);
-      const known = found.get(subject) ?? [];
-      known.push(run);
-      found.set(subject, known);
+      getOrMake(found, subject, () => []).push(run);
     }
   }
   return found;

@@ -1,6 +1,7 @@
 // What lies over the picture of a page: its text, invisible but there to be selected, and
 // the marks of found text. Places are shares of the page, which survive zooming.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { FindHighlightColors } from "@orvane/core/viewer/document-viewer";
@@ -163,9 +164,7 @@ export function buildDocxHighlightLayer(
     for (const slice of slices) {
       const run = runs[slice.runIndex];
       if (!run) continue;
-      const known = places.get(run.pointToPage) ?? [];
-      known.push(...sliceBoxes(run, slice));
-      places.set(run.pointToPage, known);
+      getOrMake(places, run.pointToPage, () => []).push(...sliceBoxes(run, slice));
     }
     for (const [pointToPage, boxes] of places) {
       for (const rect of joinBoxes(boxes)) {

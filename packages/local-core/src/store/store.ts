@@ -13,6 +13,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
 import { type FileLock, lockAlone } from "./file-lock.ts";
@@ -203,11 +204,7 @@ export class Store {
   }
 
   #statement(sql: string): Database.Statement {
-    const known = this.#statements.get(sql);
-    if (known) return known;
-    const made = this.#database.prepare(sql);
-    this.#statements.set(sql, made);
-    return made;
+    return getOrMake(this.#statements, sql, () => this.#database.prepare(sql));
   }
 }
 

@@ -1,5 +1,6 @@
 // Marks found text on a slide.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
@@ -30,9 +31,7 @@ export function buildPptxHighlightLayer(
   const marks = new Map<number, (Pick<MatchSlice, "start" | "end"> & { isActive: boolean })[]>();
   for (const { slices, active: isActive } of highlights) {
     for (const { runIndex, start, end } of slices) {
-      const own = marks.get(runIndex) ?? [];
-      own.push({ start, end, isActive });
-      marks.set(runIndex, own);
+      getOrMake(marks, runIndex, () => []).push({ start, end, isActive });
     }
   }
   const boxes = new ShapeBoxes(layer, width, height, "pointer-events:none");

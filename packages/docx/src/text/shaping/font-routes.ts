@@ -7,6 +7,7 @@ import { cssString } from "@orvane/core/fonts/css-family";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { standInWeight } from "@orvane/core/fonts/family-weight";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type {
   FaceSource,
   FontRoute,
@@ -27,8 +28,7 @@ export function makeFontRoute(
 const routesInLanguages = new WeakMap<FontRoute, Map<string | undefined, FontRoute>>();
 
 export function pinRouteLanguage(route: FontRoute, lang?: string): FontRoute {
-  const known = routesInLanguages.get(route) ?? new Map<string | undefined, FontRoute>();
-  routesInLanguages.set(route, known);
+  const known = getOrMake(routesInLanguages, route, () => new Map<string | undefined, FontRoute>());
   const before = known.get(lang);
   if (before) return before;
   const { familyList, scope, leastWeight } = route;
@@ -143,8 +143,7 @@ function groupFaces(faces: readonly RegisteredFace[]): Map<string, RegisteredFac
     for (const face of faces) {
       if (face.source !== source) continue;
       const key = normalizeFamilyKey(face.requestedFamily);
-      const group = groups.get(key) ?? [];
-      groups.set(key, group);
+      const group = getOrMake(groups, key, () => []);
       group.push({ ...face, weight: normalizeFontWeight(face.weight) });
     }
   }
