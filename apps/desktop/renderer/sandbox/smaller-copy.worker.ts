@@ -1,10 +1,15 @@
 import { smallerPicture } from "./smaller-copy.ts";
 
-async function smaller(file: Blob): Promise<Blob> {
-  const { canvas } = await smallerPicture(file);
+interface Order {
+  readonly file: Blob;
+  readonly mostWidth?: number;
+}
+
+async function smaller({ file, mostWidth }: Order): Promise<Blob> {
+  const { canvas } = await smallerPicture(file, mostWidth);
   return canvas.convertToBlob({ type: "image/webp", quality: 0.9 });
 }
 
-addEventListener("message", async ({ data }: MessageEvent<Blob>) => {
+addEventListener("message", async ({ data }: MessageEvent<Order>) => {
   postMessage(await smaller(data).catch(() => undefined));
 });

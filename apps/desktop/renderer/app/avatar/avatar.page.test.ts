@@ -85,6 +85,16 @@ test("A face doesn't tell where its photo was taken", async () => {
   expect(bytes).not.toContain("52.5N");
 });
 
+test.each([
+  ["dance.gif", "image/gif", dot],
+  // Nobody draws so many dots for every frame.
+  ["dance.webp", "image/webp", `${dot.slice(0, 6)}\xd0\x07\xdc\x05${dot.slice(10)}`],
+])("A picture that moves becomes the face %s", async (name, mimeType, begins) => {
+  pick("dance.gif", { type: "image/gif", begins });
+  await expect.element(save()).toBeEnabled();
+  expect(core.called("transfer.upload")).toMatchObject([{ name, mimeType }]);
+});
+
 test("An emoji is saved with its colour once one was picked", async () => {
   await page.getByRole("radio", { name: "Emoji" }).click();
   await expect.element(save()).toBeDisabled();

@@ -7,6 +7,7 @@ import { toUploadSource } from "../../data/upload-source.ts";
 import { isSvgFile } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { picturePixels } from "../../sandbox/picture-pixels.ts";
 
 /** What an uploaded picture belongs to. */
 export interface PictureOwner {
@@ -29,6 +30,11 @@ export function uploadTargetOf(owner: PictureOwner): UploadTarget | null {
   return null;
 }
 
+/** No face is shown any wider. */
+const MOST_WIDTH = 960;
+/** The shell shows no larger picture that moves. */
+const MOST_MOVING = 2 ** 21;
+
 /**
  * Everybody in a workspace can fetch its faces, and a photo tells where it was taken: a copy shows
  * the same without a word. Undefined for what can't be shown, such as some pictures of telephones.
@@ -36,9 +42,10 @@ export function uploadTargetOf(owner: PictureOwner): UploadTarget | null {
 async function asFace(file: File): Promise<File | undefined> {
   // The shell draws it. A page would wait for one that never ends.
   if (isSvgFile({ url: "", name: file.name, mimeType: file.type })) return file;
-  const copy = await copyOf(file);
+  const copy = await copyOf(file, MOST_WIDTH);
   // A copy doesn't move. No camera writes such pictures.
-  if (!copy || file.type === "image/gif") return copy && file;
+  const moves = file.type === "image/gif" && (await picturePixels(file)) <= MOST_MOVING;
+  if (!copy || moves) return copy && file;
   return new File([copy], file.name.replace(/(?:\.\w+)?$/, ".webp"), { type: copy.type });
 }
 

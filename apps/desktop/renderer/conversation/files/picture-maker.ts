@@ -14,12 +14,12 @@ export class PictureMaker {
   }
 
   /** Undefined for whatever can't be drawn. */
-  make(file: Blob | ArrayBuffer): Promise<Blob | undefined> {
-    this.#last = this.#last.then(() => this.#draw(file));
+  make(order: unknown): Promise<Blob | undefined> {
+    this.#last = this.#last.then(() => this.#draw(order));
     return this.#last;
   }
 
-  #draw(file: Blob | ArrayBuffer): Promise<Blob | undefined> {
+  #draw(order: unknown): Promise<Blob | undefined> {
     this.#worker ??= this.#start();
     const current = this.#worker;
     return new Promise((resolve) => {
@@ -35,7 +35,7 @@ export class PictureMaker {
         clearTimeout(timer);
         resolve(data);
       };
-      current.postMessage(file, file instanceof ArrayBuffer ? [file] : []);
+      current.postMessage(order);
     });
   }
 }

@@ -42,4 +42,5 @@ export async function fittingPicture(url: string): Promise<string | undefined> {
  * It shows the same and says no more: photos tell where and when they were taken. Undefined for
  * what is no picture, or one that is far too large.
  */
-export const copyOf = (file: Blob): Promise<Blob | undefined> => maker.make(file);
+export const copyOf = (file: Blob, mostWidth?: number): Promise<Blob | undefined> =>
+  maker.make({ file, mostWidth });
