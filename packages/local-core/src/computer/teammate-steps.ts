@@ -42,7 +42,7 @@ const LONGEST_PATH = 4096;
 
 /** `folder`: where commands run, as far as the model may know. */
 export function stepTools(folder: string): readonly Omit<OwnTool, "run">[] {
-  const path = text("Absolute");
+  const path = text("Absolute, or from the home folder on, as in ~/notes.txt");
   return [
     {
       name: "run_command",
