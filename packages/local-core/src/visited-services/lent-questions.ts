@@ -51,12 +51,12 @@ const entries: readonly string[] = ["own_folder", "own_words", "accounts"];
 export class LentQuestions {
   /** The computers' workspaces that its person shows none of their accounts. */
   readonly keptBack = new Set<string>();
-  readonly #waiting = new OpenQuestions();
   /**
    * What they said to steps of a service's teammates, by the question that these were for: "no", or
    * the state in which they let a file be read.
    */
-  readonly #said = new Map<string, Map<string, string>>();
+  readonly said = new Map<string, Map<string, string>>();
+  readonly #waiting = new OpenQuestions();
   /** Nobody has answered yet, or it runs. */
   readonly #live = new Map<string, LiveQuestion>();
 
@@ -68,12 +68,6 @@ export class LentQuestions {
     this.#core = core;
     this.#seen = seen;
     this.#accountKey = accountKey;
-  }
-
-  saidTo(question: string): Map<string, string> {
-    const said = this.#said.get(question) ?? new Map<string, string>();
-    this.#said.set(question, said);
-    return said;
   }
 
   isAllowedAhead(asker: Asker, wish: ComputerWish): boolean {

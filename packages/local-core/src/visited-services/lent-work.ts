@@ -212,19 +212,22 @@ export class LentWork {
 
   /** A no goes for the whole question, and a yes to a file for all of it, while it stays as it is. */
   async #askOnce(wish: ComputerWish, step: Step): Promise<Approval> {
-    const said = this.#office.questions.saidTo(this.#order.sessionId ?? "");
+    const { said } = this.#office.questions;
+    const question = this.#order.sessionId ?? "";
+    const answers = said.get(question) ?? new Map<string, string>();
     const same = JSON.stringify(wish);
     const file =
       wish.tool === "read" ? await stat(String(wish.input.path)).catch(() => undefined) : undefined;
     const now = file && `${file.ino} ${file.size} ${file.ctimeMs}`;
-    const before = said.get(same);
+    const before = answers.get(same);
     if (before === "no") return new Approval(false);
     if (before !== undefined && before === now) return new Approval(true);
-    if ([...said.values()].filter((one) => one === "no").length >= MOST_REFUSED)
+    if ([...answers.values()].filter((one) => one === "no").length >= MOST_REFUSED)
       return new Approval("tired");
     const approval = await this.#askPerson(wish, step);
     const answer = approval.isAllowed ? now : "no";
-    if (answer !== undefined && !this.#stopped.signal.aborted) said.set(same, answer);
+    if (answer !== undefined && !this.#stopped.signal.aborted)
+      said.set(question, answers.set(same, answer));
     return approval;
   }
 
