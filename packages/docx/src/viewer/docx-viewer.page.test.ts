@@ -12,7 +12,7 @@ test("one page is shown at a time, also one that is still to come", async () => 
   const onPageChange = vi.fn();
   const options = { width: 300, dpr: 1, enableTextSelection: true, progressiveLayout: true };
   const viewer = new DocxViewer(canvas, { ...onPage, ...options, onPageChange });
-  const pages = Array.from({ length: 40 }, (_, page) => {
+  const pages = Array.from({ length: 400 }, (_, page) => {
     const pageBreak = page > 0 ? `<w:r><w:br w:type="page"/></w:r>` : "";
     return `<w:p>${pageBreak}<w:r><w:t>Page ${page}</w:t></w:r></w:p>`;
   });
@@ -22,20 +22,20 @@ test("one page is shown at a time, also one that is still to come", async () => 
   expect([shownText(), canvas.width, canvas.height]).toEqual(["Page 0", 300, 200]);
 
   const status = () => container.querySelector("[aria-live]")?.textContent;
-  const turning = viewer.goToPage(39);
+  const turning = viewer.goToPage(399);
   const said = new Set([status()]);
   // Other pages come in the meantime.
   onPageChange.mockImplementation((page) => page === 0 && said.add(status()));
   await turning;
   expect([...said, status()]).toEqual(["Loading page", ""]);
-  expect([viewer.currentPage, shownText()]).toEqual([39, "Page 39"]);
+  expect([viewer.currentPage, shownText()]).toEqual([399, "Page 399"]);
   await viewer.nextPage();
   await viewer.setScale(1);
-  expect([viewer.currentPage, canvas.width]).toEqual([39, 600]);
-  expect(onPageChange.mock.lastCall).toEqual([39, 40, true]);
-  expect(await viewer.findText("page 12")).toHaveLength(1);
+  expect([viewer.currentPage, canvas.width]).toEqual([399, 600]);
+  expect(onPageChange.mock.lastCall).toEqual([399, 400, true]);
+  expect(await viewer.findText("page 123")).toHaveLength(1);
   await viewer.findNext();
-  await expect.poll(shownText).toBe("Page 12");
+  await expect.poll(shownText).toBe("Page 123");
   viewer.destroy();
   expect([...container.children]).toEqual([canvas]);
   container.remove();
