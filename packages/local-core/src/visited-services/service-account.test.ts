@@ -184,6 +184,21 @@ test("who gets no answer is told, sees what is kept, and then what is new", asyn
   expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]);
 });
 
+test("another network ends a line only where nothing comes through it any more", async () => {
+  account.link.connect();
+  const socket = await connected();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  account.link.networkChanged();
+  // A sign has come.
+  while (vi.getTimerCount() > 0) await new Promise((resolve) => setImmediate(resolve));
+  expect(account.link.state).toBe("connected");
+  socket.pause();
+  account.link.networkChanged();
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
+});
+
 test("an older part of a conversation that came too late is there when its page asks anew", async () => {
   account.link.connect();
   const socket = await connected();

@@ -1,7 +1,6 @@
 // One connection to a service, made again whenever it breaks, after a pause that grows.
 // A call that was cut off fails: only its caller knows whether it may be made twice.
 
-import { networkInterfaces } from "node:os";
 import {
   CLOSE_CODES,
   type CoreNews,
@@ -55,6 +54,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 /** The service gives a sign every few seconds. */
 const SILENCE_MS = 40_000;
+/** Lines that take longer for a sign are made anew when the network changes. */
+const SIGN_MS = 3000;
 /** What can't be understood twice within this time is put aside for a while. */
 const DOUBT_MS = 60_000;
 /** The largest answer has two messages of two million letters, each of three bytes. */
@@ -66,8 +67,6 @@ const CERTIFICATE_TROUBLE = /CERT|_SIGNATURE$/;
 export class ServiceLink {
   state: LinkState = "connecting";
   #socket: WebSocket | undefined;
-  /** This computer's own, at its end of the line. */
-  #address: string | undefined;
   readonly #waiting = new Map<number, Waiting>();
   #lastId = 0;
   #pause = FIRST_PAUSE_MS;
@@ -112,13 +111,9 @@ export class ServiceLink {
     const options = { headers, handshakeTimeout: 20_000, perMessageDeflate: false };
     const socket = new WebSocket(address, options);
     this.#socket = socket;
-    this.#address = undefined;
     this.#refusal = undefined;
     let end: number | undefined;
     setTimeout(this.#tried.resolve, FIRST_PATIENCE_MS).unref();
-    socket.on("upgrade", (response) => {
-      this.#address = response.socket.localAddress;
-    });
     socket.on("open", () => {
       this.#pause = FIRST_PAUSE_MS;
       this.#listen();
@@ -194,10 +189,13 @@ export class ServiceLink {
     if (this.state === "connected") this.#socket?.send(JSON.stringify({ id: null, name, args }));
   }
 
-  /** Networks come and go with containers, too. A line ends with its own address. */
+  /** A network of containers is nothing to the line, and behind a new tunnel it may be dead. */
   networkChanged(): void {
-    const addresses = Object.values(networkInterfaces()).flat();
-    if (!this.#socket || !addresses.some((one) => one?.address === this.#address)) this.renew();
+    const socket = this.#socket;
+    if (socket?.readyState !== WebSocket.OPEN) return void this.renew();
+    const timer = setTimeout(() => socket.terminate(), SIGN_MS).unref();
+    socket.once("pong", () => clearTimeout(timer));
+    socket.ping();
   }
 
   /** The way it was connected may be gone, though nobody said so. */
