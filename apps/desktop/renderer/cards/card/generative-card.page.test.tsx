@@ -4,11 +4,13 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
 import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
+import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { CoreProvider } from "../../data/core-provider.tsx";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { LocaleProvider } from "../../i18n/provider.tsx";
 import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
 import { GenerativeUiCard } from "./generative-card.tsx";
+import { cardAsShown } from "./state-cache.ts";
 
 const core = new CoreDouble({});
 let root: Root | undefined;
@@ -41,12 +43,14 @@ test("What a card works out anew is said once its reader pauses, and nothing els
     { type: "text", text: "Trees cost little." },
     { type: "number", bind: "trees", label: "Trees" },
     { type: "stat", label: "Price", value: "{{trees * 30}} €" },
-    { type: "text", text: "That's a wood.", when: "trees > 9" },
+    { type: "text", text: "That's a **wood**.", when: "trees > 9" },
   ];
-  show({ spec: { state: { trees: 2 }, children } });
+  const spec = { state: { trees: 2 }, children };
+  show({ spec });
   await page.getByLabelText("Trees").fill("1");
   await page.getByLabelText("Trees").fill("12");
   await expect.poll(said).toEqual(["Price 360 €\nThat's a wood."]);
+  expect(textOfCard(cardAsShown(spec))).toMatch(/^Price 360 €$/m);
 });
 
 test("A form is answered once, and then shows what was sent", async () => {

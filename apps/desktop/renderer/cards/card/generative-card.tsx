@@ -13,6 +13,8 @@ import {
 import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { wordsOf } from "@orvane/protocol/prose/words";
+import { isRecord } from "@orvane/protocol/raw-record";
 import { CircleCheck } from "lucide-react";
 import { type ComponentProps, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
@@ -24,7 +26,7 @@ import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
 import { UiNodeList } from "./nodes.tsx";
-import { type KeptCard, useKeptCard } from "./state-cache.ts";
+import { type KeptCard, shownStates, useKeptCard } from "./state-cache.ts";
 
 export interface GenerativeUiCardProps {
   /** The card as the agent sent it. */
@@ -72,6 +74,9 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, convStreamId, ...links }:
     useKeptCard(id, convStreamId),
     submitted?.fields,
   );
+  useEffect(() => {
+    if (isRecord(raw)) shownStates.set(raw, scope);
+  }, [raw, scope]);
   useSpokenResults(spec, scope, streaming);
   const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
@@ -160,9 +165,8 @@ function useSpokenResults(spec: UiSpec, scope: UiState, streaming: boolean): voi
       const linesWith = (state: UiState) => textOfCard({ ...spec, state }).split("\n");
       const before = new Set(linesWith(heard.current));
       heard.current = scope;
-      return linesWith(scope)
-        .filter((line) => !before.has(line))
-        .join("\n");
+      const changed = linesWith(scope).filter((line) => !before.has(line));
+      return wordsOf(changed.join("\n")).text;
     }, PAUSE_MS);
   }, [spec, scope, streaming]);
 }

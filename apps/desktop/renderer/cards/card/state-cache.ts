@@ -3,6 +3,7 @@
 
 import type { UiState } from "@orvane/protocol/cards/expression/values";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { isRecord } from "@orvane/protocol/raw-record";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 
 interface CardChoices {
@@ -37,4 +38,13 @@ export function useKeptCard(
       texts.keep(place, isEmpty ? {} : { state, ticks, conversation });
     },
   };
+}
+
+/** What the cards in the page show by now, which isn't what they came with. */
+export const shownStates = new WeakMap<object, UiState>();
+
+/** The card as its reader has it before them, for whoever tells its words. */
+export function cardAsShown(card: unknown): unknown {
+  const state = isRecord(card) && shownStates.get(card);
+  return state ? { ...card, state } : card;
 }

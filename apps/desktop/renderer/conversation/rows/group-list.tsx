@@ -11,6 +11,7 @@ import type {
   PendingAgentWork,
 } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
+import { cardAsShown } from "../../cards/card/state-cache.ts";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
@@ -211,7 +212,10 @@ export function GroupMessageList({
     const { content: text, sender } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const senderName = clearName(unclearNames, sender);
-    const { label, spoken } = rowLabel(senderName, contentsOf(message));
+    const { label, spoken } = rowLabel(
+      senderName,
+      contentsOf({ ...message, ui: cardAsShown(message.ui) }),
+    );
     return {
       label,
       when: () => `${dayLabel(message.created_at)} ${clockTime(message.created_at)}`,

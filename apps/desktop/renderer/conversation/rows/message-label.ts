@@ -7,6 +7,7 @@ import { inOneLine, stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { wordsOf } from "@orvane/protocol/prose/words";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
+import { cardAsShown } from "../../cards/card/state-cache.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { messageAsHeard } from "../blocks/message-markdown.ts";
 import { useNoticeText } from "../blocks/notice-text.ts";
@@ -60,7 +61,8 @@ export function useMessageRowLabel(): (
     return {
       label: say(join(beginningOf(stripPreviewMarkup(words)), ...named, ...shortCards)),
       spoken() {
-        const text = join(newsOf(words), ...named, ...cards);
+        const wordsOfCards = cards.map((card) => wordsOf(cutText(card, LONGEST_NEWS)).text);
+        const text = join(newsOf(words), ...named, ...wordsOfCards);
         // A card on which something is asked speaks for itself.
         return text && say(text);
       },
@@ -78,7 +80,9 @@ export function useSessionContents(): (message: ChatMessage) => MessageContents 
     return {
       words: author === "agent" ? answerAsRead(markdown, isCutOff) : markdown,
       files: blocks.flatMap((block) => (block.type === "attachment" ? [block.name] : [])),
-      cards: blocks.flatMap((block) => (block.type === "ui" ? [textOfCard(block.spec)] : [])),
+      cards: blocks.flatMap((block) =>
+        block.type === "ui" ? [textOfCard(cardAsShown(block.spec))] : [],
+      ),
       notices: blocks.map(noticeText),
     };
   };
