@@ -6,7 +6,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
-import { comeBack, composerOf, focusComposer } from "../../design/focus.ts";
+import { comeBack, composerOf, leaveFor } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -99,10 +99,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     const wider = width < EXPANDED_WIDTH ? EXPANDED_WIDTH : MAX_WIDTH;
     setExpandedTo(expandedTo === 0 ? wider : 0);
   };
-  const goBack = useLatest(() => {
-    onClose();
-    focusComposer(hasBackToThread ? "thread" : "main");
-  });
+  const goBack = useLatest(() => leaveFor(hasBackToThread ? "thread" : "main", onClose));
   const leaveView = useLatest(() => {
     if (hasBackToThread) goBack();
     else {

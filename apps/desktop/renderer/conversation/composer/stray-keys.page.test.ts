@@ -48,12 +48,13 @@ test.each([
   await expect.element(composer()).toHaveValue("so do I, and more");
 });
 
-test("Behind a dialog the focus takes a step that screen readers notice, and no key is lost", async () => {
+test("The message box has the focus before its dialog has gone, for screen readers, and no key is lost", async () => {
   const core = await open();
   // The focus that the page begins with is on its way yet, and would come in between.
   await expect.element(composer()).toHaveFocus();
-  const steps: (string | null)[] = [];
-  const note = ({ target }: FocusEvent) => steps.push((target as HTMLElement).ariaLabel);
+  const steps: [Element, boolean][] = [];
+  const note = ({ target }: FocusEvent) =>
+    steps.push([target as Element, document.querySelector("[role=dialog]") !== null]);
   addEventListener("focusin", note);
   onTestFinished(() => removeEventListener("focusin", note));
   const openDialog = async () => {
@@ -63,7 +64,7 @@ test("Behind a dialog the focus takes a step that screen readers notice, and no 
   await openDialog();
   await userEvent.keyboard("{Escape}");
   await expect.element(composer()).toHaveFocus();
-  expect(steps.slice(-2)).toEqual(["Fern", composer().element().ariaLabel]);
+  expect(steps.at(-1)).toEqual([composer().element(), true]);
   await openDialog();
   await userEvent.keyboard("{Escape}so do I");
   await expect.element(composer()).toHaveValue("so do I");

@@ -1,6 +1,7 @@
 import { ArrowUp, AtSign, Paperclip } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -85,6 +86,7 @@ export function ComposerToolbar({
       <div className="ml-auto flex items-center gap-0.5">
         {children}
         <button
+          {...leavesWhenPressed}
           type="button"
           aria-label={t("settings.threads.send")}
           disabled={!canSend}

@@ -8,7 +8,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useSta
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { focusComposer } from "../../design/focus.ts";
+import { leaveFor } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -83,10 +83,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useLayoutEffect(() => {
     if (!panel.current?.previousElementSibling?.checkVisibility()) setTakesFocus(true);
   }, []);
-  const close = () => {
-    onClose();
-    focusComposer("main");
-  };
+  const close = () => leaveFor("main", onClose);
   const onKeyDown = (event: KeyboardEvent) => {
     if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();

@@ -11,6 +11,7 @@ import {
   type RefObject,
   useEffect,
   useId,
+  useReducer,
   useRef,
   useState,
 } from "react";
@@ -67,6 +68,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const listId = useId();
   const { copy } = useCopied();
   const [picking, setPicking] = useState(false);
+  const [, drawAnew] = useReducer((count: number) => count + 1, 0);
   const reactAfterMenu = useRef<string | null>(null);
 
   /**
@@ -98,8 +100,14 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     const reached = [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].filter(
       isReached,
     );
-    // What waits for an answer, or is a form, comes before the name of who sent it.
-    (reached.find((control) => control.closest("[data-asks], article")) ?? reached[0])?.focus();
+    // What waits for an answer, or is a form, comes first, and the name of who sent it last.
+    const isSaid = (control: HTMLElement) =>
+      row?.contains(control) === true && !control.closest("[data-selection-ignore]");
+    const first =
+      reached.find((control) => control.closest("[data-asks], article")) ??
+      reached.find(isSaid) ??
+      reached[0];
+    first?.focus();
   };
 
   useEffect(() => {
@@ -133,7 +141,10 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     };
     if (event.target !== event.currentTarget) {
       // Out of the message again that keys have entered.
-      if (chosen !== null && isFreeEscape(event)) handled(() => listRef.current?.focus());
+      if (chosen === null || !isFreeEscape(event)) return;
+      // What was changed in its card belongs to its name.
+      drawAnew();
+      handled(() => listRef.current?.focus());
       return;
     }
     if (isComposingEvent(event.nativeEvent)) return;
@@ -190,9 +201,9 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     return {
       id: rowId(id),
       role: "row",
-      "aria-label": actions?.label,
+      // As a description, some screen readers would say the time twice.
+      "aria-label": isChosen ? [actions?.label, actions?.when?.()].join("\n") : actions?.label,
       "aria-labelledby": actions?.labelledBy && `${rowId(id)} ${actions.labelledBy}`,
-      "aria-description": isChosen ? actions?.when?.() : undefined,
       "aria-selected": isChosen,
       "aria-disabled": actions ? undefined : true,
       "data-message-row": "",

@@ -525,7 +525,7 @@ test("Keys enter the list at the message that was jumped to, until another one i
   await enter();
   await expect.poll(chosen).toBe("m1010");
   const row = page.getByRole("row", { selected: true });
-  await expect.element(row).toHaveAccessibleDescription("Monday");
+  await expect.element(row).toHaveAccessibleName("Fern: m1010 Monday");
   await enter();
   await expect.poll(chosen).toBe("m1010");
   await userEvent.keyboard("{ArrowDown}");
@@ -738,10 +738,16 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   const link = document.createElement("button");
   const card = document.createElement("article");
   card.append(link);
-  // The card comes behind the name of who sent it.
-  document.querySelector("[data-key-chosen]")?.append(document.createElement("button"), card);
+  // Files and cards come behind the name of who sent them.
+  const [sender, file] = [document.createElement("button"), document.createElement("button")];
+  sender.dataset.selectionIgnore = "";
+  document.querySelector("[data-key-chosen]")?.append(sender, file, card);
   await userEvent.keyboard("{Enter}");
   expect(document.activeElement).toBe(link);
+  await userEvent.keyboard("{Escape}");
+  card.remove();
+  await userEvent.keyboard("{Enter}");
+  expect(document.activeElement).toBe(file);
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(stage.list);
   expect(chosen()).toBe("m1026");

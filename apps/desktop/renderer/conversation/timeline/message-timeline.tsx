@@ -22,7 +22,6 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { copyWithMarks } from "../../prose/copied-text.ts";
-import { useComposerFocusReturn } from "./focus-return.ts";
 import { GoingToMessage, JumpToLatestButton } from "./furniture.tsx";
 import { isAwaited, useJump } from "./jump.ts";
 import { MessageKeyBar } from "./key-bar.tsx";
@@ -183,7 +182,6 @@ export function MessageTimeline({
     pillShown: offersEnd,
     ignored: isBusy,
   });
-  useComposerFocusReturn(scrollerRef);
   useSpokenNews({ tell, ids, actionsOf, isPaging });
 
   useLayoutEffect(() => {

@@ -1,5 +1,5 @@
 import { ChevronRight, MessageSquare } from "lucide-react";
-import type { ReactElement, ReactNode } from "react";
+import { type ReactElement, type ReactNode, useRef } from "react";
 import { Button } from "../../design/button.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -20,9 +20,18 @@ export function ProfilePopover({
   className,
   children,
 }: ProfilePopoverProps) {
+  const face = useRef<HTMLButtonElement>(null);
   return (
-    <Popover open={open} onOpenChange={onOpenChange}>
-      <PopoverTrigger render={trigger} {...(className && { className })} />
+    <Popover
+      open={open}
+      onOpenChange={(next, { reason }) => {
+        onOpenChange(next);
+        // Out of a message's parts, Escape leads to the message.
+        if (reason === "escape-key")
+          face.current?.closest<HTMLElement>("[data-message-list]")?.focus();
+      }}
+    >
+      <PopoverTrigger ref={face} render={trigger} {...(className && { className })} />
       <PopoverContent
         side="bottom"
         align="start"
