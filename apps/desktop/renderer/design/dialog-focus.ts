@@ -1,8 +1,8 @@
 // Where the focus goes when a dialog closes: back to what had it, unless another
 // dialog took over.
 
-import { type RefObject, useRef } from "react";
-import { comeBack, composerOf, focusWhatShows, focusZoneOf } from "./focus.ts";
+import { type RefObject, useLayoutEffect, useRef } from "react";
+import { composerOf, focusWhatShows, focusZoneOf } from "./focus.ts";
 import { composesWords } from "./keys.ts";
 
 export type HandOff = RefObject<boolean>;
@@ -34,20 +34,25 @@ export function useDialogFocusReturn(
       if (handedOff) handedOff.current = false;
     }
   }
-  return () => {
+  const placeBehind = () => {
     // Who has chosen a conversation meanwhile writes there.
     const isWriting = document.activeElement?.matches("[data-composer]") === true;
     if (handedOff?.current || isWriting) return false;
     const composer = composerOf(null);
     if (composer && composer !== composerBefore.current) return composer;
     const element = before.current;
-    if (element instanceof HTMLElement && element.isConnected && element !== document.body) {
-      if (!element.matches("[data-composer]")) return element;
-      comeBack(element);
-      return false;
-    }
+    if (element instanceof HTMLElement && element.isConnected && element !== document.body)
+      return element;
     // While it takes the dialog away, React hears of no focus.
     queueMicrotask(() => focusWhatShows());
     return false;
   };
+  const isShown = useRef(false);
+  useLayoutEffect(() => {
+    // While it fades away: screen readers lose their way when what has the focus is gone.
+    const place = isShown.current && !open && placeBehind();
+    isShown.current = open;
+    if (place instanceof HTMLElement) place.focus({ preventScroll: true });
+  });
+  return placeBehind;
 }

@@ -21,17 +21,18 @@ export function moveFocusQuietly(move: () => void): void {
   for (const name of events) removeEventListener(name, hush, true);
 }
 
+const COMPOSER = "textarea[data-composer]";
+
 export type ComposerSurface = "main" | "thread";
 
+const composerIn = (surface: ComposerSurface) =>
+  document.querySelector<HTMLElement>(`[data-composer-surface="${surface}"] ${COMPOSER}`);
+
 export function focusComposer(surface: ComposerSurface): void {
-  const find = () =>
-    document.querySelector<HTMLElement>(
-      `[data-composer-surface="${surface}"] textarea[data-composer]`,
-    );
-  const composer = find();
+  const composer = composerIn(surface);
   composer?.focus();
   if (!composer || document.activeElement !== composer)
-    requestAnimationFrame(() => find()?.focus());
+    requestAnimationFrame(() => composerIn(surface)?.focus());
 }
 
 /**
@@ -65,8 +66,6 @@ export function comeBack(composer: HTMLElement): void {
     if (document.activeElement === around || isLost()) composer.focus({ preventScroll: true });
   }, PAGE_HEARD_MS);
 }
-
-const COMPOSER = "textarea[data-composer]";
 
 /** The composer of the conversation that the element is part of; null where there is none. */
 export function composerNear(element: Element | null): HTMLTextAreaElement | null {
@@ -154,15 +153,48 @@ export function focusWhatShows(since = performance.now()): void {
 }
 
 /**
- * For buttons that go away when they are pressed. The message box gets the focus while they are
- * there: a screen reader whose place is gone looks for another one by itself, and takes the next
- * letters for commands.
+ * So long it may take until a screen reader has heard where the focus is: no event tells. One that
+ * hears first that its place is gone looks for another by itself, and takes the next letters for
+ * commands. That is what a wrong guess costs.
  */
+const PLACE_HEARD_MS = 150;
+
+/** Goes to the message box, and does then what takes away the place that had the focus. */
+function leaveFirst(composer: HTMLElement, leave: () => void): void {
+  composer.focus({ preventScroll: true });
+  const end = () => {
+    clearTimeout(timer);
+    for (const name of inputs) removeEventListener(name, end, true);
+    leave();
+  };
+  // What somebody does next counts on it. A key that comes here is none of a screen reader's.
+  const inputs = ["keydown", "pointerdown", "pagehide"];
+  for (const name of inputs) addEventListener(name, end, true);
+  const timer = setTimeout(end, PLACE_HEARD_MS);
+}
+
+/** For buttons that go away when they are pressed, or can't be pressed again. */
 export const leavesWhenPressed = { "data-leaves": "" };
 
-function leaveFirst({ target }: MouseEvent): void {
-  const button = target instanceof Element ? target.closest("[data-leaves]") : null;
-  if (button && !isCovered()) composerOf(button)?.focus({ preventScroll: true });
+function pressAndLeave(event: MouseEvent): void {
+  const isByKeys = event.isTrusted && event.detail === 0;
+  const button = isByKeys && (event.target as Element).closest<HTMLElement>("[data-leaves]");
+  const composer = button && !isCovered() && composerOf(button);
+  if (!composer) return;
+  event.stopPropagation();
+  leaveFirst(composer, () => button.click());
+}
+
+/** Closes what stands beside a message box, and goes to that. */
+export function leaveFor(surface: ComposerSurface, close: () => void): void {
+  const composer = composerIn(surface);
+  // Nobody else need wait.
+  const isByKeys = document.documentElement.dataset.kbdNav !== undefined;
+  if (isByKeys && composer && isSeen(composer)) leaveFirst(composer, close);
+  else {
+    close();
+    focusComposer(surface);
+  }
 }
 
 /**
@@ -177,11 +209,14 @@ export function keepFocus(): () => void {
       else focusWhatShows();
     }
     if (!lost.matches(":disabled")) return;
-    const whenEnabled = new MutationObserver(() => {
-      whenEnabled.disconnect();
-      if (isLost()) lost.focus();
+    // It comes back, or goes once its work is done.
+    const whenDone = new MutationObserver(() => {
+      if (lost.isConnected && lost.matches(":disabled")) return;
+      whenDone.disconnect();
+      if (!lost.isConnected) replace(lost, composer);
+      else if (isLost()) lost.focus();
     });
-    whenEnabled.observe(lost, { attributeFilter: ["disabled"] });
+    whenDone.observe(document, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   };
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return;
@@ -191,9 +226,9 @@ export function keepFocus(): () => void {
     requestAnimationFrame(() => requestAnimationFrame(() => replace(target, composer)));
   };
   document.addEventListener("focusout", onFocusOut);
-  document.addEventListener("click", leaveFirst, true);
+  document.addEventListener("click", pressAndLeave, true);
   return () => {
     document.removeEventListener("focusout", onFocusOut);
-    document.removeEventListener("click", leaveFirst, true);
+    document.removeEventListener("click", pressAndLeave, true);
   };
 }

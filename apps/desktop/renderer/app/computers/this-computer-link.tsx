@@ -4,6 +4,7 @@ import type { HostStatus } from "@orvane/protocol/records/computers";
 import { Monitor, TriangleAlert } from "lucide-react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
+import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface ThisComputerLinkPanelProps {
@@ -27,6 +28,7 @@ export function ThisComputerLinkPanel({
     if (!result.ok) return;
     // Connected, it is promised to work.
     if (own?.paused) await setPaused({ paused: false });
+    say(t("desktop.computer.linked"));
     onLinkChanged?.();
   };
   if (state === "linked" && !use) return null;

@@ -92,8 +92,11 @@ export function ShortcutsDialog() {
                             key={id}
                             className="flex min-h-8 items-center justify-between gap-4 border-b last:border-0"
                           >
-                            <dt>{label && hasText(label) && t(label)}</dt>
-                            <dd className="flex shrink-0 gap-1">
+                            {/* Screen readers read all of it as one text. */}
+                            <dt className="after:sr-only after:content-[':_']">
+                              {label && hasText(label) && t(label)}
+                            </dt>
+                            <dd className="flex shrink-0 gap-1 *:after:sr-only *:after:content-[',_']">
                               {keys.map((text) => (
                                 <Kbd key={text}>{text}</Kbd>
                               ))}
