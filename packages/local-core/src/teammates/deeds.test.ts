@@ -9,7 +9,7 @@ import {
 } from "@orvane/model-servers/test-model-server";
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
+import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
@@ -146,7 +146,6 @@ describe.each([
     await core.until(isIdle);
     expect(told().at(-1)).toMatch(isSent);
     // Raw data is left to whoever can tell what it means.
-    expect(written().join()).toContain("Done: `Send invoice: Test, Ann`");
     expect(written().join()).not.toContain("4711");
     expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
   });
@@ -255,22 +254,39 @@ test("a call that ended with the application is told of once", async () => {
   expect(approvals()).toMatchObject([{ status: "stopped" }]);
 });
 
-test("a job whose model fails behind its deed is told as done", async () => {
-  const job = { title: "Invoice", prompt: "Charge Ann", schedule: "0 9 1 1 *" };
-  await say("Plan it", { tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." });
-  await core.until(isIdle);
+describe("a job", () => {
   const path = "/api/app/scheduled-tasks";
-  const planned = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks[0];
-  const { id } = (await planned())!;
-  const tired = { "retry-after": "3600" };
-  server.answers = [invoice, (response) => void response.writeHead(429, tired).end("{}")];
-  await core.call("POST", `${path}/${id}/run`);
-  await allow();
-  await core.until(isIdle);
-  expect(written().at(-1)).toMatch(/Done: `Send invoice: Test, Ann`.*"code":"unsaid"/);
-  expect(await planned()).toMatchObject({ last_status: "silent", last_error: "unsaid" });
-  expect(await core.call("GET", `${path}/${id}/runs`)).toMatchObject({
-    runs: [{ preview: expect.stringContaining("Done: "), error: null }],
+  const planned = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks[0]!;
+  const runs = async () =>
+    (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${(await planned()).id}/runs`))
+      .runs;
+
+  /** Runs it until it asks. */
+  async function run(...said: readonly TestAnswer[]): Promise<void> {
+    const job = { title: "Invoice", prompt: "Charge Ann", schedule: "0 9 1 1 *" };
+    await say("Plan it", { tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." });
+    await core.until(isIdle);
+    server.answers = said;
+    await core.call("POST", `${path}/${(await planned()).id}/run`);
+    await core.until(() => approvals().at(-1)?.status === "pending");
+  }
+
+  test.each([
+    ["at once", async () => undefined],
+    ["after a restart", restart],
+  ])("whose model fails behind what was allowed %s is told as done, once", async (_when, next) => {
+    const tired = { "retry-after": "3600" };
+    const fails: TestAnswer = (response) => void response.writeHead(429, tired).end("{}");
+    await run(invoice, fails);
+    await next();
+    await allow();
+    await core.until(() => isIdle() && approvals().at(-1)?.status === "done");
+    const told = written().filter((body) => body.includes("Done: `Send invoice: Test, Ann`"));
+    expect(told).toEqual([expect.stringContaining('"code":"unsaid"')]);
+    expect(await planned()).toMatchObject({ last_status: "silent", last_error: "unsaid" });
+    expect(await runs()).toMatchObject([
+      { preview: expect.stringContaining("Done: "), error: null },
+    ]);
   });
 });
 

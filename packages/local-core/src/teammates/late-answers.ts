@@ -1,6 +1,6 @@
 // A question that nobody waits for any more: its program has ended, or the application was started anew.
-// What we do ourselves is done then. However it ends, people read here what came of it, and programs and
-// models go on from there.
+// What we do ourselves is done then. Programs and models hear what came of it, tell it, and go on from
+// there. For others it is said here.
 
 import type { ModelServers } from "@orvane/model-servers";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
@@ -16,7 +16,6 @@ import { FAILED, inWords, kept as keptUse, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale, say } from "./spoken/spoken.ts";
-import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 import type { AskedWish } from "./wish.ts";
 
 export interface GoOnNeeds {
@@ -39,7 +38,7 @@ interface Ending {
   readonly status: ApprovalStatus;
   /** What it came to, in words that the teammate remembers. */
   readonly answer?: string | undefined;
-  /** What people read. Without it, whoever thinks finds the words. */
+  /** What people read where nobody thinks. */
   readonly reply?: Reply;
 }
 
@@ -67,23 +66,21 @@ export function endLate(
 ): void {
   const { wish, runId } = kept;
   const { agent, ownerId } = askingOf(core.store, row);
-  const locale = personLocale(core, ownerId);
   const asked = wish.kind === "request" || wish.kind === "marketplace" ? undefined : wish;
   const isDone = status === "done" || status === "stopped";
   const told = answer && (isDone ? answer : FAILED + answer);
   const uses = asked && told ? [keptUse({ ...useFor(asked), answer: told })] : [];
-  const order = asked && !reply?.wish && orderFor(core, agent, asked, status, uses[0]?.answer);
-  let said = reply ?? (order ? undefined : { text: say(locale, "done.refused") });
-  // Raw data is for whoever can tell what it means.
-  if (order && reply?.quoted) {
-    const text = say(locale, "used.beyond", { title: quotedTitle(titleOfAsked(asked, locale)) });
-    said = status === "done" ? { ...reply, quoted: undefined, text } : undefined;
+  const text = asked && !reply?.wish && orderFor(core, agent, asked, status, uses[0]?.answer);
+  if (!text) {
+    const said = reply ?? { text: say(personLocale(core, ownerId), "done.refused") };
+    goOn(core, row, kept, { reply: { ...said, uses }, runId }, changes);
+    return;
   }
-  if (said) goOn(core, row, kept, { reply: { ...said, uses }, ...(!order && { runId }) }, changes);
-  if (!order) return;
-  const isAllowed = status === "running" && wish.kind === "computer";
-  const known = isAllowed ? { allowed: wish } : !said && { uses };
-  goOn(core, row, kept, { text: order, runId, ...known }, changes);
+  // Whoever thinks finds words for all but what it brought.
+  if (reply?.files?.length || reply?.blocks?.length)
+    goOn(core, row, kept, { reply: { ...reply, quoted: undefined } }, changes);
+  const allowed = status === "running" && asked.kind === "computer" && { allowed: asked };
+  goOn(core, row, kept, { text, uses, runId, approvalId: row.id, ...allowed }, changes);
 }
 
 function orderFor(
@@ -118,8 +115,7 @@ export function goOn(
   const place = placeIn(conversation, streamId);
   // A run that has ended since begins no more, and what was allowed is done all the same.
   const run = runId !== undefined && isOpenRun(core.store, runId) && { runId };
-  const goesBackTo = { approvalId: row.id, question: row.question, personId };
-  const note = { text: "", ...known, ...goesBackTo, ...run };
+  const note = { text: "", ...known, question: row.question, personId, ...run };
   const about = { answersId: null, note };
   if (reply) core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
   else core.teammates.think(place, agent, about, changes);

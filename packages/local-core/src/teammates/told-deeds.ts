@@ -68,20 +68,21 @@ export const UNSAID = "unsaid";
 
 /**
  * A single deed that went well is told by the words of the answer. Where those of a scheduled job are
- * missing, this is all that its person hears.
+ * missing, or those that follow a late yes, this is all that its person hears.
  */
 export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   const { conversation } = turn.place;
   const isGroup = conversation.kind === "group";
-  const isJob = turn.note?.runId !== undefined && !turn.stop.signal.aborted;
-  if (!isGroup && !(isJob && reply.error)) return reply;
+  const { runId, approvalId = null } = turn.note ?? {};
+  const isJob = runId !== undefined && !turn.stop.signal.aborted;
+  if (!isGroup && !((isJob || approvalId) && reply.error)) return reply;
   const rows = core.store.all<Told>(
     `SELECT status, record, (
          SELECT callsign FROM approvals same JOIN agents a ON a.id = same.agent_id
          WHERE same.question = d.question AND same.print = d.print AND same.status = 'done'
        ) AS doer, (SELECT name FROM accounts WHERE id = d.account_id) AS owner
      FROM approvals d WHERE question = @question AND record ->> '$.wish.isReading' IS NULL
-       AND iif(@isGroup, record ->> '$.turnId' = @turnId AND kind <> 'computer',
+       AND iif(@isGroup, (record ->> '$.turnId' = @turnId OR id = @approvalId) AND kind <> 'computer',
          conversation_id = @conversationId
            AND ifnull(record ->> '$.wish.tool', '') NOT IN (SELECT value FROM json_each(@reading)))
      ORDER BY status, rowid`,
@@ -89,6 +90,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
       question: questionOf(core.store, turn),
       isGroup: Number(isGroup),
       turnId: turn.id,
+      approvalId,
       conversationId: conversation.id,
       reading: JSON.stringify(readingTools),
     },
@@ -112,7 +114,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
   if (lines.size === 0)
-    return !isGroup && reply.uses?.some(hasActed) ? { ...reply, error: "maybe_done" } : reply;
+    return isJob && reply.uses?.some(hasActed) ? { ...reply, error: "maybe_done" } : reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
   // Whoever reads of a broken answer reads first what it was about.
@@ -122,5 +124,5 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   // Whoever wants the rest of a long answer can have it.
   const isUnsaid = has("done") && reply.error !== "model_cut_short";
   const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
-  return { ...reply, text, ...(!isGroup && { error }) };
+  return { ...reply, text, ...(isJob && { error }) };
 }
