@@ -19,11 +19,10 @@ import { carryOutAtOnce } from "./done-at-once.ts";
 import { keepGrant } from "./grants.ts";
 import { knownAnswer } from "./known-answer.ts";
 import { endLate, type GoOnNeeds, goOn, isAskedAnew } from "./late-answers.ts";
-import type { OpenQuestions } from "./open-questions.ts";
 import type { TeammateTools } from "./tools.ts";
+import type { UnansweredNeeds } from "./unanswered.ts";
 
-export interface DecisionNeeds extends GoOnNeeds {
-  readonly questions: OpenQuestions;
+export interface DecisionNeeds extends UnansweredNeeds {
   readonly tools: TeammateTools;
 }
 
@@ -106,19 +105,15 @@ function answer<Kind extends keyof ApprovalRecords>(
     return noteStatus(store, row, { ...kept, shown: done.shown }, done.status, changes);
   }
   const status = isApproved ? "running" : "rejected";
+  const noted = noteStatus<ApprovalRecords[Kind]>(store, row, kept, status, changes);
   if (core.questions.isAwaited(row.id))
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
   else if (isApproved && kept.wish.kind !== "computer")
     changes.afterwards(() => void core.tools.carryOutLate(row.id));
   else if (isApproved || !isAskedAnew(core, row))
-    endLate(
-      core,
-      row,
-      kept,
-      { status, answer: isApproved ? undefined : refusalFor("no") },
-      changes,
-    );
-  return noteStatus(store, row, kept, status, changes);
+    endLate(core, row, kept, { status, ...(!isApproved && { answer: refusalFor("no") }) }, changes);
+  else if (kept.runId !== undefined) core.tasks.ended(kept.runId, undefined, changes);
+  return noted;
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */

@@ -288,6 +288,21 @@ describe("a job", () => {
       { preview: expect.stringContaining("Done: "), error: null },
     ]);
   });
+
+  test("doesn't wait for a card that was put right in words, and then put away", async () => {
+    await run(invoice);
+    const card = approvals().at(-1)?.id;
+    await restart();
+    convStreamId = `session:${(await runs())[0]?.session_id}`;
+    const other = { to: "Ann", total: 400 };
+    const answers = [{ tools: [{ name: "local_send_invoice", input: other }] }, { text: "Sent." }];
+    await say("No, make it 400", ...answers);
+    await core.until(() => approvals().at(-1)?.id !== card);
+    await allow();
+    await core.until(isIdle);
+    await core.call("POST", `/api/app/connector-approvals/${card}/reject`);
+    expect(await runs()).toMatchObject([{ running: false, error: null }]);
+  });
 });
 
 test("a model that remembers less than it said does nothing twice", async () => {
