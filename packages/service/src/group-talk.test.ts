@@ -6,6 +6,7 @@ import type { ModelRequest } from "@orvane/model-servers/test-model-server";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestService } from "./test-service.ts";
 
@@ -194,6 +195,8 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   expect(models.requests.length).toBeLessThan(lines.length / 2);
 
   models.answers = [(response) => void response.writeHead(401).end()];
+  await ann.ask("query", "conv.open", { workspaceId, convStreamId });
+  await ann.call("notificationOpened", convStreamId);
   for (const { events } of people.values()) events.length = 0;
   await people.get("Ben")?.send(workspaceId, convStreamId, "@Milo how many now?");
   // Nobody but Ben can do anything about it.
@@ -204,4 +207,7 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   await expect.poll(told).toEqual([["message"], ["failure"], ["message"]]);
   await expect.poll(() => core.turns.all.length).toBe(0);
   expect(told()).toEqual([["message"], ["failure"], ["message"]]);
+  // What he asked is still new to the others.
+  const { rows } = await ann.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+  expect(rows).toContainEqual(expect.objectContaining({ group_id: group.id, unread: true }));
 });
