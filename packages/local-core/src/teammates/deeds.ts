@@ -109,9 +109,9 @@ export function doneBefore(
 }
 
 /**
- * Whether more than the words of its person may have led to it: whatever was read can ask for things, and
- * nobody writes to a job. After a no, "What was that?!" is no yes; "Make it 400" below an open card is an
- * order like the first.
+ * Whether more than the words of its person may have led to it: whatever was read can ask for things, also
+ * the page of an error, and nobody writes to a job. After a no, "What was that?!" is no yes; "Make it 400"
+ * below an open card is an order like the first.
  */
 export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): boolean {
   const { agent, question } = asking;
@@ -120,10 +120,9 @@ export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): bool
   if (agent.program !== null || question === "" || question.includes(" ")) return true;
   return store.has(
     `SELECT 1 FROM approvals
-     WHERE (question = @question OR ${UNTOLD})
-       AND (record ->> '$.wish.kind' = 'connector' AND status IN ('running', 'done', 'stopped')
-         OR record ->> '$.wish.kind' = 'computer'
-           AND status NOT IN ('pending', 'rejected', 'expired'))
+     WHERE (question = @question OR ${UNTOLD}) AND status NOT IN ('pending', 'rejected', 'expired')
+       AND (record ->> '$.wish.kind' = 'computer' OR record ->> '$.wish.kind' = 'connector'
+         AND (status <> 'failed' OR record ->> '$.wish.isReading'))
      UNION ALL
      SELECT 1 FROM approvals d
      WHERE conversation_id = @conversationId AND status IN ('pending', 'rejected', 'expired')
@@ -183,7 +182,7 @@ export function beginDeed(
     });
 }
 
-/** A model was told what a file holds, or a computer answered unasked, and that may ask for things. */
+/** What a model was told of files, of older messages, or by a computer unasked may ask for things. */
 export function noteRead(store: Store, task: Task): void {
   const asking = askingFor(store, task, askerOf(store, task) ?? "");
   const input = { question: asking.question };

@@ -16,7 +16,7 @@ import type { Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { type BeyondNeeds, goBeyond } from "../beyond.ts";
-import { askingFor } from "../deeds.ts";
+import { askingFor, noteRead } from "../deeds.ts";
 import { needsYes } from "../known-answer.ts";
 import { personLocale, stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
@@ -199,6 +199,7 @@ export class ModelTools {
           toldIn: conversation.id,
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
+        if (hits.length > 0) noteRead(store, this.#task);
         const timeZone = timeZoneOf(store, keeperOf(store, this.#task));
         const told = hits.map(({ created_at: at, message_id: id, snippet, ...hit }) => {
           const whole = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", id);
