@@ -159,6 +159,15 @@ test("whoever puts a card right in words is offered no more than before", async 
   expect(await card()).toMatchObject({ covers: "first", input: { total: 400 } });
 });
 
+test("a teammate that ends without a word has told of its deeds by their cards", async () => {
+  await allowAlways(invoice("Ann"));
+  for (const to of ["Ben", "Cy", "Ben"]) {
+    await say(`Charge ${to}`, invoice(to), { text: "" });
+    await core.until(isIdle);
+  }
+  expect(sent()).toHaveLength(3);
+});
+
 test("one customer in three spellings gets one invoice unasked", async () => {
   await allowAlways(invoice("Ann"));
   const said = ["Ben", "Ben Berg", "ben@x.y"].map((to) => invoice(to));

@@ -368,7 +368,7 @@ export class Teammates implements Answering {
     if (errorOf(reply) !== undefined) tellFailedErrand(core, turn, changes);
     tellEnd(core.turns, turn, changes);
     if (!message) return;
-    if (reply.text !== "" && !reply.isCutOff && !errorOf(reply)) noteTold(core, turn);
+    if (!reply.isCutOff && !errorOf(reply)) noteTold(core, turn);
     tellNewMessage(core.store, conversation, message, changes);
     if (isBrokenOff)
       tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);
