@@ -15,7 +15,6 @@ import { hasReadAll, markReadBy, missThread } from "./read-marks.ts";
 /** Tells the readers of the conversation, and all of them what their inbox shows of it. */
 export function tellReaders(
   { store, callers, here }: CoreBase,
-  /** As it was before the message. */
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -43,7 +42,7 @@ export function tellReaders(
     const isForOthers = hearerId !== undefined && personId !== hearerId;
     const isSeen = isForOthers || personId === message.author_id || seen?.has(streamId) === true;
     // What was written without a connection comes behind messages that its author hasn't seen.
-    const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, conversation));
+    const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, id, message.seq));
     if (isReading) readers.add(personId);
     const isMissed = rootId !== null && !isSeen && (isMentioned || isSpeaker) === 1;
     if (isMissed) missing.add(personId);

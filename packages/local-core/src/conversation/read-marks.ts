@@ -3,7 +3,6 @@
 
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { Changes } from "../changes.ts";
-import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { conversationById } from "./access.ts";
 import { hasNews } from "./listed.ts";
@@ -29,10 +28,9 @@ export function markRead(
     { accountId, streamId, upToSeq },
   );
   if (marked === 0) return;
-  const conversation = conversationById(store, conversationId);
-  const { workspace_id, kind } = conversation;
+  const { workspace_id, kind } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
-  if (hasReadAll(store, accountId, conversation))
+  if (hasReadAll(store, accountId, conversationId))
     changes.noticesOver([accountId], workspace_id, conversationId);
 }
 
@@ -110,18 +108,19 @@ export function markReadBy(
   );
 }
 
-export function hasReadAll(
+/** Whether somebody has seen all that was said in the main talk before that. */
+export const hasReadAll = (
   store: Store,
   accountId: string,
-  { id, last_seq }: Pick<ConversationRow, "id" | "last_seq">,
-): boolean {
-  const read = store.value<number>(
-    "SELECT seq FROM read_marks WHERE account_id = ? AND conversation_id = ?",
-    accountId,
-    id,
+  conversationId: string,
+  seq = Number.MAX_SAFE_INTEGER,
+): boolean =>
+  !store.has(
+    `SELECT 1 FROM messages WHERE conversation_id = @conversationId AND thread_root_id IS NULL
+       AND seq < @seq AND seq > coalesce((SELECT seq FROM read_marks
+         WHERE account_id = @accountId AND conversation_id = @conversationId), 0)`,
+    { accountId, conversationId, seq },
   );
-  return (read ?? 0) >= last_seq;
-}
 
 /** Those threads of the conversations in which the reader missed something. */
 export const missedThreads = (store: Store, accountId: string, conversations: readonly string[]) =>

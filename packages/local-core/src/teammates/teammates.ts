@@ -360,8 +360,6 @@ export class Teammates implements Answering {
     // A group shows either the words of a message or why there are none.
     const isBrokenOff = conversation.kind === "group" && error !== undefined && said.text !== "";
     const answer = isBrokenOff ? { ...said, hasFailed: true as const } : reply;
-    // People have written there since the turn began.
-    const before = conversationById(core.store, conversation.id);
     const message = isSilent ? undefined : leaveAnswer(core, turn, answer, changes);
     const runId = turn.note?.runId;
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);
@@ -378,7 +376,7 @@ export class Teammates implements Answering {
     else {
       // Whoever else reads a group can do nothing about an answer that failed.
       const hearerId = message.plain_text === "" && error ? askerOf(core.store, turn) : undefined;
-      tellReaders(core, before, message, changes, false, hearerId);
+      tellReaders(core, conversation, message, changes, false, hearerId);
     }
   }
 
