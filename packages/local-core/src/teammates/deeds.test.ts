@@ -221,6 +221,22 @@ test.each([
   expect(written()).toEqual(before);
 });
 
+test("a no to one invoice is heard, whatever else is in its currency", async () => {
+  const charge = (to: string, total: number): TestAnswer => ({
+    tools: [{ name: "local_send_invoice", input: { to, total, currency: "EUR" } }],
+  });
+  await say("Charge Ann", charge("Ann", 300));
+  await core.until(() => approvals().length === 1);
+  await restart();
+  await say("Charge Ben 200", charge("Ben", 200), { text: "All right." });
+  await core.until(() => approvals().length === 2);
+  await allow();
+  await core.until(isIdle);
+  await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
+  await core.until(isIdle);
+  expect(JSON.stringify(server.requests.at(-1))).toMatch(/said no to this.*Ann/);
+});
+
 test.each([
   ["once", undefined],
   ["always", "tool"],

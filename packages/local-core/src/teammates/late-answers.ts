@@ -44,16 +44,16 @@ interface Ending {
 
 /**
  * Whether the teammate has asked for the same since, or for much the same, as after "No, make it 400".
- * What came of that is what counts.
+ * What came of that is what counts. Two invoices in one currency are two things.
  */
 export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =>
   store.has(
     `SELECT 1 FROM approvals a JOIN approvals o USING (conversation_id, agent_id, account_id)
      WHERE a.id = ? AND o.rowid > a.rowid AND (o.print = a.print
        OR o.record ->> '$.wish.accountId' = a.record ->> '$.wish.accountId'
-         AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool' AND EXISTS (
-           SELECT 1 FROM json_each(o.record, '$.wish.input')
-           JOIN json_each(a.record, '$.wish.input') USING (key, value)))`,
+         AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool' AND (
+           SELECT 2 * count(same.key) >= count(*) FROM json_each(a.record, '$.wish.input') asked
+           LEFT JOIN json_each(o.record, '$.wish.input') same USING (key, value)))`,
     id,
   );
 
