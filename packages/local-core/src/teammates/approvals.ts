@@ -70,8 +70,6 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly turnId?: string | undefined;
   /** When the person was last sent to the browser. */
   readonly openedAt?: number;
-  /** Its person wrote something while it was open. Nobody waits for a yes or no. */
-  readonly isAnswered?: boolean;
 }
 
 /** What is asked about somebody's account is asked of them. */

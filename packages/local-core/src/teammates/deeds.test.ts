@@ -221,6 +221,19 @@ test.each([
   expect(written()).toEqual(before);
 });
 
+test("a card below which its person wrote after a restart doesn't come back, either", async () => {
+  await say("Charge Ann", invoice);
+  await core.until(() => approvals().length === 1);
+  await restart();
+  await say("No, she has paid", { text: "All right." });
+  await core.until(isIdle);
+  const before = written();
+  await lapse();
+  await core.until(isIdle);
+  expect(approvals()).toMatchObject([{ status: "expired" }]);
+  expect(written()).toEqual(before);
+});
+
 test("a no to one invoice is heard, whatever else is in its currency", async () => {
   const charge = (to: string, total: number): TestAnswer => ({
     tools: [{ name: "local_send_invoice", input: { to, total, currency: "EUR" } }],

@@ -110,11 +110,9 @@ async function askFor(
   keep();
   // It goes on with what its person has written.
   if (answer === "left" && isOwnStep) turn.stop.abort();
-  // Its run doesn't wait for that card, nor does the next one. Whoever wrote below it has answered it.
-  const leave = `UPDATE approvals SET record = json_set(
-    json_remove(record, '$.runId'), '$.isAnswered', json(?)) WHERE id = ?`;
-  const isAnswered = !isOvertaken && !isGroup;
-  if (answer === "left") core.attempt(() => core.store.run(leave, String(isAnswered), id));
+  // Its run doesn't wait for that card, nor does the next one.
+  const leave = "UPDATE approvals SET record = json_remove(record, '$.runId') WHERE id = ?";
+  if (answer === "left") core.attempt(() => core.store.run(leave, id));
   showStage(core, turn, "working");
   return approval(answer === "left" && goesOnElsewhere ? "held" : answer);
 }
