@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
-import { download, streamFile, TooMuch } from "./transfers.ts";
+import { download, fetchMedia, streamFile, TooMuch } from "./transfers.ts";
 
 test("a file that a service never ends fills nobody's disk", async () => {
   const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
@@ -38,4 +38,20 @@ test("what a link leads to is not sent in place of the file that was picked", as
   symlinkSync(secret, picked);
   await expect(sent(picked)).rejects.toThrow("ELOOP");
   rmSync(folder, { recursive: true });
+});
+
+test("a picture comes once its service has time for it", async () => {
+  let asked = 0;
+  const server = createServer((_request, response) => {
+    asked += 1;
+    response.writeHead(asked === 1 ? 429 : 200).end("x");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  const access = { origin: `http://127.0.0.1:${port}`, token: "t" };
+  const { status, chunks } = await fetchMedia(access, "/_media/files/x", null);
+  chunks.destroy();
+  expect(status).toBe(200);
+  server.closeAllConnections();
+  server.close();
 });

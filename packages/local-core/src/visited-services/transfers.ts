@@ -24,12 +24,17 @@ export async function fetchMedia(
   range: string | null,
 ): Promise<ForeignMedia> {
   const stop = new AbortController();
-  const ask = (wanted: string | null) =>
-    fetch(access.origin + mediaPath, {
+  const ask = async (wanted: string | null): Promise<Response> => {
+    const answer = await fetch(access.origin + mediaPath, {
       headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
       redirect: "error",
       signal: stop.signal,
     });
+    if (answer.status !== TOO_MANY) return answer;
+    // A whole group may look at new photos at once. They come one after the other then.
+    await pause(PAUSE_MS);
+    return ask(wanted);
+  };
   const answer = await ask(range);
   const { headers, status } = answer;
   const [contentRange, acceptRanges] = [headers.get("content-range"), headers.get("accept-ranges")];
@@ -123,8 +128,9 @@ const TRIES = 20;
 const PAUSE_MS = 2000;
 /** A line that takes nothing for so long is dead, though nobody said so. */
 const SILENCE_MS = 60_000;
+const TOO_MANY = 429;
 /** Too slow, signed out, or too many at once: the same file may be taken later. */
-const PASSING: readonly number[] = [401, 408, 429];
+const PASSING: readonly number[] = [401, 408, TOO_MANY];
 
 /** "lost": there is no connection to the service, and it may be worth a try when there is. */
 export type Sent = "whole" | "refused" | "lost";
