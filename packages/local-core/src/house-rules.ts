@@ -20,11 +20,8 @@ export const mostOfOne = {
   applications: 20,
   /** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
   requestsAtOnce: 30,
-  requests: 2000,
   /** None of its applications is read from while so much of what they said still waits. */
-  waitingCallBytes: 4 * MEGABYTE,
-  /** Of those that wait for files, servers or models, and are kept until then. */
-  begunCallBytes: 40 * MEGABYTE,
+  waitingCallBytes: MEGABYTE,
   /** Of each application, what each window may hold open, and the lists that it hears of. */
   windows: 50,
   openInWindow: 200,
@@ -76,8 +73,10 @@ export const mostOfAll = {
   /** Connections without a sign-in. Whoever came first gives way. */
   strangers: 700,
   formMs: 20_000,
-  /** Once there are so many, nobody has more than their part of them. */
-  requests: 500,
+  /** Each holds a connection, and the process may have only so many open. One person has half. */
+  requests: 1000,
+  /** Of calls that wait for files, servers or models, and are kept until then. One person has half. */
+  callBytes: 80 * MEGABYTE,
   /** What people write needs room on the disk when files have none left. */
   freeBytes: 512 * MEGABYTE,
 } as const;

@@ -30,7 +30,12 @@ const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 const MOST_BEFORE_PREVIEWS = 256 * 1024;
 
 const TOO_MUCH = JSON.stringify(
-  coreFailure("rate_limit", "too_many_requests", "Too much of this account waits already", true),
+  coreFailure(
+    "rate_limit",
+    "too_many_requests",
+    "Too much of this account waits for an answer: try again once some of it has one",
+    true,
+  ),
 );
 
 type Call = FunctionCall<ServiceFunctions>;

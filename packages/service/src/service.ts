@@ -317,12 +317,11 @@ export class Service {
     const signIn = this.#signInOf(request);
     if (!signIn) return void response.writeHead(401, { Connection: "close" }).end();
     const share = this.#shares.of(signIn.accountId);
-    if (!this.#shares.hasRoomFor(share))
-      return refuse(response, 429, "too_many_requests", "Too many requests at once");
-    await share.request(async () => {
+    const isTaken = await share.request(async () => {
       const caller = this.core.join(signIn.handle, () => request.destroy());
       await answer(caller).finally(() => this.core.leave(caller));
     });
+    if (!isTaken) refuse(response, 429, "too_many_requests", "Too many requests at once");
   }
 
   #sendMedia(request: IncomingMessage, response: ServerResponse): Promise<void> {

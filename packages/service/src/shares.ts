@@ -19,20 +19,20 @@ const sizeOf = ({ bytes }: Call) => bytes + 10_000;
 
 export class Share extends Seat {
   readonly #links = new Set<WebSocket>();
-  requests = 0;
+  #requests = 0;
+  #begunBytes = 0;
   readonly #turns = new FairTurns(mostOfOne.requestsAtOnce);
   readonly #calls: Call[] = [];
   #waitingBytes = 0;
-  #begunBytes = 0;
   #isPausing = false;
   #freeMs: number = mostOfOne.freeMs;
   #countedAt = performance.now();
 
-  readonly #callCame: () => void;
+  readonly #shares: Shares;
 
-  constructor(branch: Branch, callCame: () => void) {
+  constructor(branch: Branch, shares: Shares) {
     super(branch);
-    this.#callCame = callCame;
+    this.#shares = shares;
   }
 
   get hasRoom(): boolean {
@@ -49,12 +49,17 @@ export class Share extends Seat {
     return [...this.#links].reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0);
   }
 
-  /** Begins once its turn has come. */
-  async request(answer: () => Promise<void>): Promise<void> {
-    this.requests += 1;
+  /** Begins once its turn has come; false when there is no room for it. */
+  async request(answer: () => Promise<void>): Promise<boolean> {
+    const { free } = this.#shares;
+    if (this.#requests >= Math.max(1, free.requests)) return false;
+    this.#requests += 1;
+    free.requests -= 1;
     await this.#turns.run([""], answer).finally(() => {
-      this.requests -= 1;
+      this.#requests -= 1;
+      free.requests += 1;
     });
+    return true;
   }
 
   /** Calls begin in their order. What one of them waits for holds up none of the others. */
@@ -64,7 +69,7 @@ export class Share extends Seat {
     if (this.#waitingBytes > mostOfOne.waitingCallBytes) call.link.pause();
     if (this.#isPausing) return;
     this.wait();
-    this.#callCame();
+    this.#shares.callCame();
   }
 
   /** Runs the call that waits the longest. `done` comes once it waits for nothing but others. */
@@ -84,9 +89,13 @@ export class Share extends Seat {
     const note = () => {
       ended = performance.now();
     };
+    const { free } = this.#shares;
     this.#begunBytes += size;
-    void call.run(this.#begunBytes <= mostOfOne.begunCallBytes).finally(() => {
+    free.callBytes -= size;
+    // Large ones leave room for small ones: their person still writes, and answers questions.
+    void call.run(this.#begunBytes + call.bytes <= free.callBytes).finally(() => {
       this.#begunBytes -= size;
+      free.callBytes += size;
       note();
     });
     note();
@@ -107,7 +116,7 @@ export class Share extends Seat {
       this.#isPausing = false;
       if (this.#calls.length === 0) return;
       this.wait();
-      this.#callCame();
+      this.#shares.callCame();
     }, ms);
   }
 
@@ -122,6 +131,8 @@ export class Share extends Seat {
 }
 
 export class Shares {
+  /** Nobody has more of it than is left for the others, so there is always some. */
+  readonly free = { requests: mostOfAll.requests, callBytes: mostOfAll.callBytes };
   readonly #shares = new Map<string, Share>();
   readonly #branches = new Map<string, Branch>();
   readonly #everybody = new Branch(undefined);
@@ -136,19 +147,13 @@ export class Shares {
   of(accountId: string): Share {
     const known = this.#shares.get(accountId);
     if (known) return known;
-    const share = new Share(this.#branchOf(accountId), () => {
-      if (!this.#isWorking) this.#work();
-    });
+    const share = new Share(this.#branchOf(accountId), this);
     this.#shares.set(accountId, share);
     return share;
   }
 
-  /** Each request holds a connection, and the process may have only so many open. */
-  hasRoomFor(share: Share): boolean {
-    if (share.requests >= mostOfOne.requests) return false;
-    const asking = [...this.#shares.values()].filter(({ requests }) => requests > 0);
-    const all = asking.reduce((sum, { requests }) => sum + requests, 0);
-    return all < mostOfAll.requests || share.requests < mostOfAll.requests / (asking.length + 1);
+  callCame(): void {
+    if (!this.#isWorking) this.#work();
   }
 
   #branchOf(accountId: string): Branch {
