@@ -1,9 +1,11 @@
 // Pictures that a page is about to draw. It gets none that is far larger than its place: the room
 // for drawings makes a copy, once, and the core keeps it.
 
+import { setTimeout as pause } from "node:timers/promises";
 import { MAX_IMAGE_SIDE, type Size } from "@orvane/core/image/image-limits";
 import { copyType } from "@orvane/local-core/files/media";
 import { PLACE_FIRST, PLACE_WIDTH } from "@orvane/protocol/bridge";
+import { putLast } from "@orvane/protocol/put-last";
 import { allBytes } from "../../platform/all-bytes.ts";
 import type { HostResponse } from "../../platform/host.ts";
 import type { MediaFetchResult } from "../core/core-host.ts";
@@ -19,6 +21,10 @@ const MOST_WHOLE = 2 ** 28;
 const MOST_MOVING = 2 ** 21;
 /** Photos have less. What has more is shown as it is, or not at all. */
 const MOST_COPIED_BYTES = 2 ** 26;
+/** So many are fetched and copied at once. */
+const MOST_AT_ONCE = 4;
+/** Others don't wait for one that takes longer, such as over a line that is dead. */
+const SLOW_MS = 1000;
 
 export const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
 
@@ -33,6 +39,9 @@ interface Copied {
 export class DrawnPictures {
   /** By path and width: several windows may ask for the same at once. */
   readonly #making = new Map<string, Promise<Copied>>();
+  /** By the same names. The last begins first: people look at what was asked for last. */
+  readonly #waiting = new Map<string, () => void>();
+  #atOnce = 0;
 
   readonly #drawings: Pick<DrawingRoom, "drawOnce">;
 
@@ -74,9 +83,11 @@ export class DrawnPictures {
     const known = this.#making.get(name);
     if (known) {
       void cancel(body);
+      const begin = this.#waiting.get(name);
+      if (begin) putLast(this.#waiting, name, begin, this.#waiting.size);
       return known;
     }
-    const making = this.#copy(body, mostWidth);
+    const making = this.#inTurn(name, () => this.#copy(body, mostWidth));
     this.#making.set(name, making);
     // Others find it here until the core has it.
     making
@@ -84,6 +95,19 @@ export class DrawnPictures {
       .catch((error) => console.warn("[Orvane Main] a smaller copy was not kept:", error))
       .finally(() => this.#making.delete(name));
     return making;
+  }
+
+  async #inTurn(name: string, copy: () => Promise<Copied>): Promise<Copied> {
+    if (this.#atOnce < MOST_AT_ONCE) this.#atOnce += 1;
+    else await new Promise<void>((begin) => this.#waiting.set(name, begin));
+    const copying = copy();
+    void Promise.race([copying.catch(() => undefined), pause(SLOW_MS)]).then(() => {
+      const [next, begin] = [...this.#waiting].at(-1) ?? [];
+      if (next !== undefined) this.#waiting.delete(next);
+      if (begin) begin();
+      else this.#atOnce -= 1;
+    });
+    return copying;
   }
 
   async #copy(body: MediaFetchResult["body"], mostWidth: number): Promise<Copied> {

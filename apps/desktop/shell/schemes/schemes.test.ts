@@ -208,6 +208,38 @@ test("windows that show a picture smaller than it is share one copy, which is ke
   expect(orders).toHaveLength(1);
 });
 
+test("of many photos, those that were asked for last are copied first", async () => {
+  const drawn: number[] = [];
+  const streams = new Map<string, Buffer>();
+  const fetch = await serving(
+    {
+      fetchMedia: async (_account, path) => {
+        const side = Number(/\d{4}/.exec(path));
+        streams.set(path, pngOf(side));
+        return { status: 200, contentType: "image/png", streamId: path };
+      },
+      readMedia: async (id) => {
+        const bytes = streams.get(id);
+        streams.delete(id);
+        return bytes ?? null;
+      },
+    },
+    undefined,
+    async (order) => {
+      const side = "original" in order ? Buffer.from(order.original).readUInt32BE(16) : 0;
+      drawn.push(side);
+      // Nobody hears of the first ones again.
+      return side < 3004 ? new Promise(() => {}) : undefined;
+    },
+  );
+  const ask = (side: number) => fetch(`/_media/files/${side}?w=960`, { accept: "image/*" });
+  for (const side of [3000, 3001, 3002, 3003, 3004, 3005, 3006, 3004]) {
+    void ask(side);
+    await new Promise(setImmediate);
+  }
+  await expect.poll(() => drawn).toEqual([3000, 3001, 3002, 3003, 3004, 3006, 3005]);
+});
+
 test("a page is given no picture that it would draw for ever", async () => {
   const answerFor = async (side: number, query: string, accept: string, next?: string) => {
     const png = pngOf(side, next);
