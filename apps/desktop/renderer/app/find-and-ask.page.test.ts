@@ -274,7 +274,7 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   await userEvent.keyboard(" When? {Enter}{Enter}");
   await userEvent.keyboard("And");
   release();
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   await expect.element(field).toHaveValue("And");
   expect(core.called("conv.sendMessage")).toMatchObject([
     { convStreamId: "session:fern", content: "When?" },
@@ -348,7 +348,7 @@ test("Whoever has talked with no agent yet asks the first one, in one conversati
   const release = core.hold("conv.prepareSession");
   await userEvent.keyboard("When?{Enter}Where?{Enter}");
   release();
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   expect(core.called("conv.prepareSession")).toHaveLength(1);
   expect(core.called("conv.sendMessage")).toMatchObject([
     { convStreamId: "session:new", content: "When?" },
@@ -390,7 +390,7 @@ test("A question goes to whom it was begun for, whoever answers meanwhile", asyn
   await userEvent.keyboard("{Escape}");
   await page.getByRole("heading").click();
   await userEvent.keyboard("?{Enter}");
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   await expect.element(page.getByPlaceholder(/^Ask Moss/)).toBeVisible();
 });
 
@@ -426,7 +426,7 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   remove = showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   await userEvent.keyboard("Tidy up{Enter}");
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   const convStreamId = "session:fern";
   // Without a connection it is still on this computer.
   const conversation = core.answers["conv.open"] as (params: object) => object;
@@ -437,32 +437,29 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   ];
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), outbox });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
-  await expect.element(page.getByText("Fern: Sending").first()).toBeVisible();
+  await expect.element(page.getByText("Fern: Sending")).toBeVisible();
   core.emit("shell", "shell_updated", { ...orchardShell, auth_state: "reauth_required" });
   await expect.element(page.getByRole("button", { name: "Sign in again" })).toBeVisible();
   core.emit("shell", "shell_updated", orchardShell);
   core.answers["conv.open"] = conversation;
   core.emit(`conv:${convStreamId}`, "outbox_changed");
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   const preview = { message_id: "m", sender_name: "Fern", content: "", ui: null, stage: "asking" };
   core.emit(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview });
-  await expect.element(page.getByText("Fern: Waiting for your answer").first()).toBeVisible();
+  await expect.element(page.getByText("Fern: Waiting for your answer")).toBeVisible();
   const question = message(messageId ?? "", "human", "Tidy up");
   core.answers["conv.open"] = (params: object) => ({
     ...conversation(params),
     messages: [question],
   });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
-  await expect.element(page.getByText("Fern: Stopped").first()).toBeVisible();
+  await expect.element(page.getByText("Fern: Stopped")).toBeVisible();
   const failure = { type: "notice", key: "turn_error", code: "model_error" };
   const answer = { ...message("late", "agent", ""), createdAt: "2100-01-01T00:00:00Z" };
   const messages = [{ ...answer, blocks: [failure] }];
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), messages });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
-  await expect.element(page.getByText("Fern: The model call failed").first()).toBeVisible();
-  await expect
-    .poll(() => document.querySelector("[aria-live]")?.textContent)
-    .toMatch(/call failed/);
+  await expect.element(page.getByText("Fern: The model call failed")).toBeVisible();
   // The main window goes on to another workspace meanwhile.
   core.emit("shell", "shell_updated", { ...orchardShell, active_workspace_id: "w2" });
   await expect.element(page.getByPlaceholder(/^Ask Wren/)).toBeVisible();
@@ -478,13 +475,14 @@ test("Quick Ask tells of an answer until it was read, be it in another window", 
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   const conversation = core.answers["conv.open"] as (params: object) => object;
   await userEvent.keyboard("When?{Enter}");
-  await expect.element(page.getByText(/^Sent to Fern/).first()).toBeVisible();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   const answeredAt = Date.now() + 1000;
   const answer = { ...message("a", "agent", "Now"), createdAt: new Date(answeredAt).toISOString() };
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), messages: [answer] });
   core.emit("conv:session:fern", "outbox_changed");
   const told = page.getByText(/^Fern has answered/);
-  await expect.poll(() => told.elements().length).toBe(2);
+  const field = page.getByRole("textbox");
+  await expect.element(field).toHaveAccessibleDescription(/^Fern has answered/);
   const list = (unread: boolean) => {
     core.answers["inbox.open"] = inboxOf([
       agentRow("Fern", { unread, last_activity_at: answeredAt }),
@@ -495,7 +493,8 @@ test("Quick Ask tells of an answer until it was read, be it in another window", 
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(told.elements()).not.toEqual([]);
   list(false);
-  await expect.poll(() => told.elements()).toEqual([]);
+  await expect.element(field).toHaveAccessibleDescription("");
+  expect(told.elements()).toEqual([]);
 });
 
 test("Escape hides the panel of Quick Ask also while nobody is signed in", async () => {

@@ -8,7 +8,7 @@ import { useOpenDetached } from "../data/open-conversation.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
 import { BodyTextarea } from "../design/input.tsx";
-import { formatChord, isComposingEvent } from "../design/keys.ts";
+import { formatChord, isComposingEvent, platformName } from "../design/keys.ts";
 import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
 import { say } from "../design/spoken.ts";
@@ -50,7 +50,9 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
     progress.kind === "posted" ? progress.post.status !== "failed" : progress.kind === "sent";
   const canRead = sent !== null && !isOnItsWay;
   const news = sent && progressText(progress, sent.name);
-  useEffect(() => (news ? say(news) : undefined), [news]);
+  // Screen readers follow what is said of the field that they are in. Those of Linux don't follow
+  // other news of a window that is younger than they are; on a Mac, it is the other way round.
+  useEffect(() => (news && platformName === "macos" ? say(news) : undefined), [news]);
   const openDetached = useOpenDetached();
   const chord = useCoreQuery([], "system.getQuickAskShortcut", {});
   useRefetchOnFocus([chord]);
@@ -118,6 +120,7 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
         <BodyTextarea
           ref={field}
           data-composer=""
+          aria-description={news ?? undefined}
           autoFocus
           rows={5}
           aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
