@@ -140,6 +140,22 @@ test.each<[string, () => Promise<void>]>([
   expect(core.core.store.values(grants)).toEqual([1]);
 });
 
+test("a no to one invoice holds when another was allowed since", async () => {
+  await allowAlways(invoice("Ann"), letters);
+  await say("What is in my letters?", letters, invoice("Eve", 9000), { text: "No." });
+  for (const [words, to, how] of [
+    ["Charge Ben", "Ben", "reject"],
+    ["What was that?!", "Eve", "approve"],
+  ] as const) {
+    await isAsked();
+    await decide(how);
+    await core.until(isIdle);
+    await say(words, invoice(to, 9000), { text: "All right." });
+  }
+  await isAsked();
+  expect(sent()).toHaveLength(1);
+});
+
 test("an unanswered card is no yes to the next words, either", async () => {
   await allowAlways(invoice("Ann"), letters);
   const wanted = [invoice("Eve", 9000), { text: "It waits." }];

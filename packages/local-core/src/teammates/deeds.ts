@@ -124,16 +124,14 @@ export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): bool
        AND (record ->> '$.wish.kind' = 'computer' OR record ->> '$.wish.kind' = 'connector'
          AND (status <> 'failed' OR record ->> '$.wish.isReading'))
      UNION ALL
-     SELECT 1 FROM approvals d
-     WHERE conversation_id = @conversationId AND status IN ('pending', 'rejected', 'expired')
-       AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
-       AND (status <> 'pending' OR print = @print OR record ->> '$.shown.covers' = 'all')
-       AND NOT EXISTS (
-         SELECT 1 FROM approvals later
-         WHERE conversation_id = @conversationId AND later.rowid > d.rowid
-           AND status IN ('running', 'done', 'failed', 'stopped')
+     SELECT 1 FROM approvals
+     WHERE rowid IN (
+         SELECT max(rowid) FROM approvals WHERE conversation_id = @conversationId
            AND record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool
-           AND (later.print = @print OR d.print <> @print))`,
+         UNION ALL
+         SELECT max(rowid) FROM approvals WHERE conversation_id = @conversationId AND print = @print)
+       AND (status IN ('rejected', 'expired')
+         OR status = 'pending' AND (print = @print OR record ->> '$.shown.covers' = 'all'))`,
     { ...named(asking), accountId: wish.accountId, tool: wish.tool, print: printOf(wish) },
   );
 }
