@@ -16,6 +16,7 @@ import {
 } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { buffer } from "node:stream/consumers";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
 
@@ -64,14 +65,14 @@ export async function readText(path: string, locale = ownLocale()): Promise<stri
 
 const ownLocale = () => normalizeLocale(new Intl.DateTimeFormat().resolvedOptions().locale);
 
-/** Reads a file that isn't too large: devices and pipes have no end. */
+/** Reads a file that isn't too large: devices and pipes have no end, nor have some that tell no size. */
 export async function readPlainFile(path: string, mostBytes = LARGEST_TEXT): Promise<Buffer> {
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   try {
-    const about = await file.stat();
-    if (!about.isFile()) throw new Error(`${path} is no plain file`);
-    if (about.size > mostBytes) throw new Error(`${path} is too large`);
-    return await file.readFile();
+    if (!(await file.stat()).isFile()) throw new Error(`${path} is no plain file`);
+    const bytes = await buffer(file.createReadStream({ end: mostBytes }));
+    if (bytes.length > mostBytes) throw new Error(`${path} is too large`);
+    return bytes;
   } finally {
     await file.close();
   }
