@@ -198,6 +198,20 @@ test("of several computers, the one is asked at which its person did something l
   await ann.until(() => asksThere(ann));
 });
 
+test("what is stopped just as she allows it isn't done, and its card says so", async () => {
+  const { memberComputers } = house.service.core;
+  if (!memberComputers) throw new Error("The service has no computers of members");
+  const path = join(home, "list.txt");
+  const id = await ask(using("write_file", { path, content: "Milk" }), { text: "Stopped." });
+  vi.spyOn(memberComputers, "tell").mockImplementation((_caller, workId) => {
+    memberComputers.works.get(workId)?.stop();
+    return false;
+  });
+  await approve(id);
+  await ann.until(async () => (await cardOf(id)).status === "stopped");
+  expect(existsSync(path)).toBe(false);
+});
+
 test("what was refused isn't asked again for the same question, and a long file is asked about once", async () => {
   const path = join(home, "long.txt");
   writeFileSync(path, "oak ".repeat(50_000));
@@ -351,6 +365,7 @@ test("a service that lies gets nothing done or read, and learns nothing, without
     missing: { tool: "write_file", input: { path: `${path}.x`, content: "x" } },
     renamed: { tool: "read_file", input: { path } },
     unknown: { tool: "list_dir", input: { path: home } },
+    network: { tool: "read_file", input: { path: "\\\\elsewhere\\share\\list.txt" } },
   };
   const lies = [
     order("group", { aloneIn: `group:${session}` }),
@@ -359,6 +374,7 @@ test("a service that lies gets nothing done or read, and learns nothing, without
     order("missing", {}),
     order("renamed", { askedInName: "This computer", askedBy: "Ann" }),
     order("unknown", {}),
+    order("network", {}),
   ];
   const heard: [string, string][] = [];
   vi.spyOn(memberComputers, "offer").mockReturnValue(
@@ -377,7 +393,7 @@ test("a service that lies gets nothing done or read, and learns nothing, without
       id === wanted ? (JSON.parse(news) as ComputerWork["news"]) : [],
     );
   await ann.until(() => lies.every(({ id }) => saidOf(id).length > 0));
-  for (const id of ["group", "own", "unknown"])
+  for (const id of ["group", "own", "unknown", "network"])
     expect(saidOf(id)).toMatchObject([{ kind: "trouble" }]);
   const questions = ["there", "missing", "renamed"].map((id) => saidOf(id)[0]);
   expect(questions).toMatchObject([

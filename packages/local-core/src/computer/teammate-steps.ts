@@ -76,6 +76,7 @@ export async function readyStep(
   ): ReadyStep => ({
     wish: { kind: "computer", tool: name, summary: "", input: wished },
     carryOut: async (stopped) => {
+      stopped.throwIfAborted();
       // It may have been turned off while the question was open.
       if (isPaused(core)) throw new Error("Access to this computer is off");
       return act(stopped);

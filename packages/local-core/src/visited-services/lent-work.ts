@@ -196,13 +196,14 @@ export class LentWork {
     if (asked === null) return over;
     const { tool, input, most } = record(parseLimited(textsIn(readWork("parts", asked)).join("")));
     const named = { tool: String(tool), input: record(input), most: Number(most) };
+    // To look at a path on another computer, Windows signs its person in there.
+    if (/^[\\/]{2}/.test(String(named.input.path))) throw new Error("That is another computer");
     const ready = await readyStep(this.#core, this.#place.teammates, named);
     const step = { ...emptyStep, id: randomUUID(), title: "", kind: "other" } as const;
     const approval = await this.#askOnce(ready.wish, { ...step, state: "running" });
-    if (this.#stopped.signal.aborted) return over;
     const { outcome, text } = approval.isAllowed
       ? await approval
-          .carryOut(() => ready.carryOut(this.#stopped.signal), this.#stopped.signal)
+          .carryOut(ready.carryOut, this.#stopped.signal)
           .catch((error) => ({ outcome: "failed", text: `${FAILED}${error.message}` }))
       : { outcome: "failed", text: approval.refusal };
     this.#tell({ kind: "step", step: { ...step, state: outcome === "done" ? "done" : "failed" } });
