@@ -198,6 +198,26 @@ test("of several computers, the one is asked at which its person did something l
   await ann.until(() => asksThere(ann));
 });
 
+test("what is always allowed is read wherever she asks that teammate", async () => {
+  const path = join(home, "list.txt");
+  writeFileSync(path, "Milk");
+  await approve(await ask(using("read_file", { path }), { text: "Milk it is." }), "same");
+  await isAnswered();
+  session = await ann.session(workspaceId, "Milo");
+  models.answers = [using("read_file", { path }), { text: "Still milk." }];
+  await ann.send(workspaceId, session, "And now?");
+  await ann.until(async () => JSON.stringify(await chat()).includes("Still milk."));
+  expect(told()).toBe("Milk");
+  expect(await cards()).toEqual([]);
+});
+
+test("cards that nobody has answered hold up none of the others", async () => {
+  for (let open = 0; open < 9; open += 1) {
+    session = await ann.session(workspaceId, "Milo");
+    await ask(using("run_command", { command: "make" }), { text: "Done." });
+  }
+});
+
 test("what is stopped just as she allows it isn't done, and its card says so", async () => {
   const { memberComputers } = house.service.core;
   if (!memberComputers) throw new Error("The service has no computers of members");

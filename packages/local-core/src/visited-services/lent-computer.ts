@@ -49,6 +49,8 @@ export interface LendingNeeds extends LentNeeds {
 
 /** The others wait: whoever asks a hundred things at once doesn't bring the computer down. */
 const MOST_AT_ONCE = 8;
+/** A step of a teammate waits for its person's yes, which may take days, and keeps nobody else waiting. */
+const MOST_STEPS = 50;
 
 export class LentComputer {
   readonly questions: LentQuestions;
@@ -336,7 +338,9 @@ export class LentComputer {
     const core = this.#core;
     const row = this.#rows.find(({ id }) => id === order.computerId);
     if (!row || works.has(order.id) || this.#refused.has(order.id)) return;
-    if (works.size >= MOST_AT_ONCE) return;
+    const isStep = order.program === TEAMMATE;
+    const alike = [...works.values()].filter((work) => work.isStep === isStep);
+    if (alike.length >= (isStep ? MOST_STEPS : MOST_AT_ONCE)) return;
     const work = new LentWork(
       core,
       this.#office,

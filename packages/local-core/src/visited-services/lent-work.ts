@@ -140,7 +140,7 @@ export class LentWork {
     return this.#order.computerId;
   }
 
-  get #isStep(): boolean {
+  get isStep(): boolean {
     return this.#order.program === TEAMMATE;
   }
 
@@ -159,7 +159,7 @@ export class LentWork {
   }
 
   async #answer(): Promise<WorkNews> {
-    if (this.#isStep) return this.#takeStep();
+    if (this.isStep) return this.#takeStep();
     const circle = await this.#findCircle();
     if (!circle) return over;
     this.#circle = circle;
@@ -468,8 +468,8 @@ export class LentWork {
   }
 
   get #asker(): Asker {
-    const circle = this.#isStep ? this.#order.askedIn : OWN_CIRCLE;
-    return { ...this.#order, circle: this.#circle?.name ?? circle };
+    const circle = this.#circle?.name ?? (this.isStep ? TEAMMATE : OWN_CIRCLE);
+    return { ...this.#order, circle };
   }
 
   async #askPerson(wish: ComputerWish, step: Step): Promise<Approval> {
@@ -480,13 +480,13 @@ export class LentWork {
     const { id, answer } = questions.ask(this.#asker, wish, left);
     this.#office.tellElsewhere(this.#order);
     this.#noteSaid();
-    const tool = this.#isStep && wish.tool === "edit" ? "write" : wish.tool;
+    const tool = this.isStep && wish.tool === "edit" ? "write" : wish.tool;
     this.#tell({ kind: "question", id, tool, step });
     // The service knows of each before the next: what it hasn't heard of a yes to was never begun.
-    if (this.#isStep) await this.#sending;
+    if (this.isStep) await this.#sending;
     const approval = await answer;
     this.#tell({ kind: "decision", id, isAllowed: approval.isAllowed });
-    if (this.#isStep) await this.#sending;
+    if (this.isStep) await this.#sending;
     return approval;
   }
 
