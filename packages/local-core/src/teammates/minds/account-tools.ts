@@ -18,7 +18,7 @@ const MOST_NAMES = 2000;
 const MOST_DESCRIPTION = 2000;
 const MOST_FOUND = 20;
 
-interface Way {
+export interface Way {
   readonly made: MadeThings;
   underYes(wish: AskedWish, act: (stopped: AbortSignal) => Promise<Told>): Promise<Told>;
 }

@@ -7,14 +7,11 @@ import { type ComputerStep, stepTools } from "../../computer/teammate-steps.ts";
 import type { CoreWith } from "../../core-base.ts";
 import { deferred } from "../../deferred.ts";
 import type { Outcome } from "../approval.ts";
-import type { AskedWish, ComputerWish } from "../wish.ts";
+import type { ComputerWish } from "../wish.ts";
+import type { Way } from "./account-tools.ts";
 import type { Task } from "./mind.ts";
 import type { OwnTool, Told } from "./tool-schema.ts";
 import { MAYBE_DONE } from "./tool-uses.ts";
-
-interface Way {
-  underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told>;
-}
 
 interface Bounds extends Pick<ComputerStep, "most"> {
   readonly stopped: AbortSignal;
@@ -24,7 +21,7 @@ interface Bounds extends Pick<ComputerStep, "most"> {
 export function memberTools(
   { memberComputers }: CoreWith<{ memberComputers: MemberComputers | undefined }>,
   task: Task,
-  way: Way,
+  way: Pick<Way, "underYes">,
   { most, stopped }: Bounds,
 ): OwnTool[] {
   if (!memberComputers?.computerFor(task)) return [];
