@@ -169,6 +169,7 @@ export class ChromiumWindow implements HostWindow {
   focus(): void {
     if (!process.env.WAYLAND_DISPLAY) {
       this.page.focus();
+      void this.#held?.comeHere().catch(() => undefined);
       void this.#comeWithinReach();
     } else if (!this.#isLeft || this.#inUse()) this.page.focus();
     else void this.#comeForward();

@@ -107,6 +107,17 @@ test.runIf(hasDisplayServer)(
     }
     const given = () => asked.filter(([wish]) => wish === activate);
     await vi.waitFor(() => expect(given()).toEqual([[activate, last]]));
+
+    vi.stubEnv("XDG_CURRENT_DESKTOP", "MATE");
+    const inUse = await atomOf(client, "_NET_CURRENT_DESKTOP");
+    client.ChangeProperty(0, rootOf(client), inUse, 6, 32, [2]);
+    const main = await X11Window.awaitNext(7, {});
+    const elsewhere = await ours.open(800);
+    await vi.waitFor(async () => expect((await ours.look(elsewhere))[0]).toEqual([0]));
+    await main.reveal();
+    await main.comeHere();
+    const wishes = [workspace, activate].map((wish) => [wish, elsewhere]);
+    await vi.waitFor(() => expect(asked.slice(-2)).toEqual(wishes));
     client.terminate();
     display.end();
   },

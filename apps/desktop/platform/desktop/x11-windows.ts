@@ -40,6 +40,8 @@ const LEAST_SIZE = 200;
 /** A page that isn't ready by then may never be. Its window shows all the same, without the keys. */
 const LATEST_MS = 5000;
 
+const followsNoWindow = () => process.env.XDG_CURRENT_DESKTOP?.includes("MATE") === true;
+
 export class X11Window {
   #window: number | undefined;
   #isRevealed = false;
@@ -87,7 +89,19 @@ export class X11Window {
       await this.#show(this.#window);
       await this.#giveKeys(this.#window);
     }
-    if (this.#window === undefined || this.#look.frame !== false) this.#end();
+    const isKept = this.#look.frame === false || followsNoWindow();
+    if (this.#window === undefined || !isKept) this.#end();
+  }
+
+  /** Brings it to the workspace that is in use, where the desktop wouldn't go to that of the window. */
+  async comeHere(): Promise<void> {
+    if (this.#window === undefined || this.#look.alwaysOnTop || !followsNoWindow()) return;
+    const inUse = await this.#atom("_NET_CURRENT_DESKTOP");
+    const workspace = await propertyOf(this.#client, rootOf(this.#client), inUse);
+    if (workspace.length < 4) return;
+    const wish = [workspace.readUInt32LE(0), FOR_THE_PERSON, 0, 0, 0];
+    await this.#ask(this.#window, "_NET_WM_DESKTOP", wish);
+    await this.#ask(this.#window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
   }
 
   /** From then on, one that started hidden belongs above the others. */
