@@ -78,18 +78,16 @@ export async function readPlainFile(path: string, mostBytes = LARGEST_TEXT): Pro
   }
 }
 
-/** A file that was there is replaced only once the new one is whole. */
+/** A file that was there is replaced only once the new one is whole, and a device or pipe never. */
 export async function writeWhole(path: string, content: string): Promise<void> {
+  const old = await stat(path).catch(() => undefined);
+  if (old?.isFile() === false) throw new Error(`${path} is no plain file`);
   await mkdir(dirname(path), { recursive: true });
   const unfinished = join(dirname(path), `${randomUUID()}.tmp`);
   try {
     await writeFile(unfinished, content, { flush: true, mode: 0o600 });
     // Whoever could read or run the old one can do so with the new one, and nobody else.
-    const mode = await stat(path).then(
-      (old) => old.mode & 0o777,
-      () => 0o666 & ~process.umask(),
-    );
-    await chmod(unfinished, mode);
+    await chmod(unfinished, old ? old.mode & 0o777 : 0o666 & ~process.umask());
     await rename(unfinished, path);
   } catch (error) {
     await rm(unfinished, { force: true });
