@@ -245,6 +245,21 @@ test.each<[string, TestAnswer, () => unknown]>([
   expect(sent()).toHaveLength(3);
 });
 
+test("an order that was sent twice before its answer came is done once", async () => {
+  await allowAlways(invoice("Ann"));
+  let end = () => {};
+  const held = (response: ServerResponse) => {
+    end = () => server.say(response, { text: "Sent." });
+  };
+  await say("Charge Ben", invoice("Ben"), held, invoice("Ben"), { text: "Sent." });
+  await core.until(() => sent().length === 1 && server.requests.length === 4);
+  await core.send(workspaceId, convStreamId, "Charge Ben");
+  end();
+  await isAsked();
+  expect(await card()).toMatchObject({ before: { count: 1 } });
+  expect(sent()).toHaveLength(1);
+});
+
 test("two quick messages come to one card, with what the second said", async () => {
   let begin = () => {};
   const held = (response: ServerResponse) => {

@@ -85,9 +85,9 @@ const UNTOLD = `told_at IS NULL AND conversation_id = @conversationId AND agent_
   AND record ->> '$.personId' = @personId AND record ->> '$.streamId' = @streamId`;
 
 /**
- * How often the very same was done, or may have been, for this question, or without a word about it since.
- * `id`: the one that asks doesn't count. A look changes nothing, and people have commands repeated, but
- * for one that was cut off.
+ * How often the very same was done, or may have been, for this question, or before it without its person
+ * knowing when they wrote. `id`: the one that asks doesn't count. A look changes nothing, and people have
+ * commands repeated, but for one that was cut off.
  */
 export function doneBefore(
   store: Store,
@@ -101,7 +101,8 @@ export function doneBefore(
      FROM approvals d JOIN agents a ON a.id = d.agent_id
      WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
        AND (question = @question AND question <> ''
-         OR conversation_id = @conversationId AND told_at IS NULL)
+         OR conversation_id = @conversationId AND (told_at IS NULL
+           OR told_at > (SELECT created_at FROM messages WHERE id = @question)))
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
@@ -200,9 +201,9 @@ function tell(
   const over = `conversation_id = @conversationId AND told_at IS NULL
     AND status NOT IN ('pending', 'running')`;
   store.run(
-    `UPDATE approvals SET told_at = unixepoch() * 1000 WHERE ${over}
+    `UPDATE approvals SET told_at = @now WHERE ${over}
        AND print IN (SELECT print FROM approvals WHERE ${over} AND ${which})`,
-    asking,
+    { now: Date.now(), ...asking },
   );
 }
 
