@@ -345,6 +345,10 @@ test("a guest joins by link, reads on without a connection, and what was written
   const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
   const [sent] = messages.at(-1)?.attachments?.images ?? [];
   expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
+  const fetched = vi.spyOn(globalThis, "fetch");
+  expect(await picture(ann, `${sent?.url}&w=2048`)).toEqual(["image/png", "Hills"]);
+  expect(fetched).not.toHaveBeenCalled();
+  fetched.mockRestore();
   const small = `${sent?.url}&w=480`;
   expect(await picture(ann, small)).toEqual(["image/png", "Hills"]);
   const { copyPlace } = await ann.core.fetchMedia(null, mediaPath(small), null);

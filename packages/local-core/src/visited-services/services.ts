@@ -511,7 +511,8 @@ export class Services {
   ): Promise<ForeignMedia | undefined> {
     const key = fileKeyIn(mediaPath) ?? mediaPath;
     const seen = () => this.#seen.file(row.key, key, range);
-    const before = link.state === "connected" ? undefined : seen();
+    // What lies under a file's own key never changes.
+    const before = key === mediaPath && link.state === "connected" ? undefined : seen();
     if (before) return before;
     const media = await fetchMedia(row, mediaPath, range).catch(() => undefined);
     return media ? this.#seen.keepingFile(row.key, key, media) : seen();
