@@ -85,3 +85,11 @@ test("a frame that never comes is asked for again, and not for ever", async () =
     vi.useRealTimers();
   }
 });
+
+test("what was asked for last is drawn first", async () => {
+  const { room, openWindow, nextView } = openRoom();
+  openWindow();
+  for (const markup of ["<a/>", "<b/>"]) void room.draw({ ...order, markup });
+  const { body } = await ask(await nextView(1), "/drawing");
+  expect(Buffer.from(body as Uint8Array).toString()).toContain("<b/>");
+});

@@ -78,6 +78,7 @@ const FAILURE_KEPT_MS = 60_000;
 const nothing: HostResponse = { status: 204, headers: [], body: null };
 
 export class DrawingRoom {
+  /** The last begins first, as people look at what was asked for last. */
   readonly #waiting: Job[] = [];
   readonly #desks = new Set<Desk>();
   readonly #owners = new WeakSet<Page>();
@@ -118,7 +119,7 @@ export class DrawingRoom {
 
   #handOut(): void {
     for (const desk of this.#desks) {
-      const job = desk.giveJob && this.#waiting.shift();
+      const job = desk.giveJob && this.#waiting.pop();
       if (!job) continue;
       desk.job = job;
       desk.giveJob?.(asResponse(job.order));
@@ -218,7 +219,7 @@ export class DrawingRoom {
     this.#owners.add(owner);
     const leave = () => {
       for (const desk of [...this.#desks].filter((each) => each.owner === owner)) {
-        if (desk.job) this.#waiting.unshift(desk.job);
+        if (desk.job) this.#waiting.push(desk.job);
         desk.job = undefined;
         this.#close(desk);
       }
