@@ -44,6 +44,11 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
     { kind: "message", name: "Launch", preview: "" },
   ],
   [
+    "nor are they told as those of the other person",
+    [row("a", 6, { kind: "direct", peer: { name: "Ben" }, preview_author: "me" })],
+    { name: "Ben", preview: "" },
+  ],
+  [
     "an answer that failed stands for what others said before it",
     [row("a", 6, { preview: "", preview_error: { code: "model_offline" } })],
     { kind: "message", name: "Launch", preview: "" },
