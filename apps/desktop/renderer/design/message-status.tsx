@@ -2,6 +2,7 @@ import { Clock } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { mergeClassNames } from "./class-names.ts";
+import { leavesWhenPressed } from "./focus.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "./popover.tsx";
 import { TooltipHint } from "./tooltip.tsx";
 
@@ -60,7 +61,12 @@ export function MessageWaits({ text, onDelete }: MessageWaitsProps) {
       <Clock className="size-3.5 shrink-0" />
       <span role="status">{text}</span>
       {onDelete && (
-        <button type="button" className="underline hover:text-foreground" onClick={onDelete}>
+        <button
+          {...leavesWhenPressed}
+          type="button"
+          className="underline hover:text-foreground"
+          onClick={onDelete}
+        >
           {t("settings.threads.action_delete")}
         </button>
       )}
@@ -126,12 +132,13 @@ export function SendFailedBadge({
           <p className="px-2 py-1.5 text-muted-foreground text-xs">{errorMessage}</p>
         )}
         {onRetry && (
-          <button type="button" className={item} onClick={choose(onRetry)}>
+          <button {...leavesWhenPressed} type="button" className={item} onClick={choose(onRetry)}>
             {retryLabel ?? t("settings.chat.activity_retry")}
           </button>
         )}
         {onDelete && (
           <button
+            {...leavesWhenPressed}
             type="button"
             className={mergeClassNames(item, "text-destructive")}
             onClick={choose(onDelete)}

@@ -8,6 +8,7 @@ import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AppLink } from "../../prose/app-link.tsx";
@@ -89,6 +90,7 @@ export function NoticeBlockView({
       const remedy = isLatest || block.question ? remedyFor(block.code) : "none";
       const again = remedy !== "none" && answerAgain && (
         <Button
+          {...leavesWhenPressed}
           size="sm"
           variant="outline"
           className="w-fit"

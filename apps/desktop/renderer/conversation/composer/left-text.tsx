@@ -1,5 +1,6 @@
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface LeftTextProps {
@@ -22,7 +23,7 @@ export function LeftText({ words, where, onDelete }: LeftTextProps) {
         <Button size="sm" variant="outline" onClick={() => void copy(words)}>
           {t(copied ? "desktop.preview.copied" : "desktop.message.copy")}
         </Button>
-        <Button size="sm" variant="ghost" onClick={onDelete}>
+        <Button {...leavesWhenPressed} size="sm" variant="ghost" onClick={onDelete}>
           {t("settings.threads.action_delete")}
         </Button>
       </div>

@@ -7,6 +7,7 @@ import { type ComponentProps, type RefObject, useEffect, useState } from "react"
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { say } from "../../design/spoken.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -138,7 +139,7 @@ export function AgentProgressRow({
             <span>{doing}</span>
           )}
           {onStop && (
-            <Button size="sm" variant="outline" onClick={onStop}>
+            <Button {...leavesWhenPressed} size="sm" variant="outline" onClick={onStop}>
               <Square className="fill-current" /> {t("desktop.conversation.stop")}
             </Button>
           )}

@@ -1,4 +1,5 @@
 import { ArrowDown } from "lucide-react";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -41,6 +42,7 @@ export function JumpToLatestButton({ unreadCount = 0, onClick }: JumpToLatestPro
   const news = unreadCount > 0 && t("settings.chat.activity_new_messages", { count: unreadCount });
   return (
     <button
+      {...leavesWhenPressed}
       type="button"
       aria-label={news ? `${news}, ${label}` : label}
       onClick={onClick}
