@@ -18,6 +18,9 @@ import type { AppIdentity } from "./identity.ts";
 import type { JoinedPages, Managers } from "./join-pages.ts";
 import { openExternalSafe } from "./navigation-guards.ts";
 
+/** A question of the desktop takes what somebody is writing, so it waits until they rest for so long. */
+const PAUSE_MS = 4000;
+
 export interface DesktopPresence {
   /** What nobody sees before the first window waits for it. */
   appear(): void;
@@ -151,6 +154,10 @@ export function joinDesktop(
         const look = () => isSignedIn && host.windows.focused() && resolve();
         app.onWindowFocus(look);
         signedInChanged.on(look);
+      });
+      await new Promise<void>((resolve) => {
+        const pause = setTimeout(resolve, PAUSE_MS);
+        events.on("draft_changed", () => pause.refresh());
       });
     }
     await globalKeys.registerDefaults();
