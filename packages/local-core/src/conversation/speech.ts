@@ -178,6 +178,7 @@ async function draftFrom(
 
 const codes: Readonly<Partial<Record<ModelTroubleKind, CoreErrorCode>>> = {
   rate_limited: "speech_rate_limited",
+  model_resting: "speech_rate_limited",
   overloaded: "speech_rate_limited",
   request_too_large: "speech_audio_too_large",
 };

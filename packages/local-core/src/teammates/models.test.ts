@@ -846,6 +846,11 @@ test("what is said joins what was written, as a whole or while it is spoken", as
   await expect(unwanted).rejects.toThrow("speech_cancelled");
   expect((await ledger()).entries).toHaveLength(5);
   expect((await ledger()).entries[0]).toMatchObject({ input_tokens: 100, output_tokens: 0 });
+
+  // Whoever records again would do so for nothing.
+  server.mishaps.push((response) => response.writeHead(429, { "retry-after": "3600" }).end());
+  const limited = core.run("speech.transcribeFile", { ...spoken, ...recording, data });
+  await expect(limited).rejects.toThrow("speech_rate_limited");
 });
 
 const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
