@@ -5,7 +5,7 @@
 
 /** Russian readers take "й" for a letter of its own. */
 const ACCENTED =
-  /[\u00c0-\u024f\u0370-\u0418\u041a-\u0438\u043a-\u04ff\u0622-\u0626\u1e00-\u1fff]/g;
+  /[\u00c0-\u024f\u0370-\u0390\u03aa-\u03b0\u03ca-\u040f\u0450-\u04ff\u0622-\u0626\u1e00-\u1fff]/g;
 const MARKS = /([\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}\p{sc=Arabic}\p{sc=Hebrew}])\p{M}+/gu;
 /** They are seen by nobody: soft hyphens, joiners, the direction of a text. */
 const UNSEEN = /[\p{Default_Ignorable_Code_Point}\u0640]+/gu;
@@ -52,7 +52,7 @@ const PLAIN = /^[\x20-\x5f\x61-\x7e]*$/;
  * Texts that are exchanged safely have a joiner, which nobody sees, behind thirty of them.
  */
 export const withFewMarks = (text: string): string =>
-  text.replace(/\p{M}{30}(?=\p{M})/gu, "$&\u034f");
+  text.length > 30 ? text.replace(/\p{M}{30}(?=\p{M})/gu, "$&\u034f") : text;
 
 /** The form in which texts, names and queries are compared. */
 export function foldForSearch(text: string): string {
@@ -156,7 +156,7 @@ function occurrences(folded: string, term: string): FoundPlace[] {
  * of which each stays one.
  */
 const PIECE =
-  /[\x21-\x5f\x61-\x7e\u3041-\u3096\u30a1-\u30fa\u4e00-\u9fff]+(?![\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f])|[\u1100-\u11ff\uffa0-\uffdc]+|.[\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f]*/gsu;
+  /[\x21-\x5f\x61-\x7e\u3041-\u3096\u30a1-\u30fa\u4e00-\u9fff]+(?![\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f])|[\u1100-\u11ff\u3131-\u318e\uffa0-\uffdc]+|.[\p{M}\p{Default_Ignorable_Code_Point}\uff9e\uff9f]*/gsu;
 
 /** The places are those in the folded text, in their order. */
 export function inOriginal(
@@ -169,8 +169,10 @@ export function inOriginal(
   let from: number | undefined;
   let at = 0;
   let isAfterBlank = false;
+  const known = new Map<string, string>();
   for (const { 0: piece, index } of text.matchAll(PIECE)) {
-    const folded = fold(piece);
+    const folded = known.get(piece) ?? fold(piece);
+    known.set(piece, folded);
     // Blanks that follow each other are one.
     const length = folded.length - Number(isAfterBlank && folded.startsWith(" "));
     if (folded) isAfterBlank = folded.endsWith(" ");

@@ -66,6 +66,7 @@ test.each([
   ["kana with marks are letters of their own", ["か"], "が", []],
   ["headings in capitals", ["MASSNAHMEN SINAV"], "maßnahmen sınav", ["MASSNAHMEN SINAV 0:0-16"]],
   ["letters that a keyboard lacks", ["Łódź"], "lodz", ["Łódź 0:0-4"]],
+  ["single Korean letters don't move what follows", ["ㅋㅠ ab"], "ab", ["ab 0:3-5"]],
   ["two letters in one are found once", ["Maß"], "s", ["ß 0:2-3"]],
   ["nothing to be seen is nothing to be found", ["a\u200bb"], "\u200b", []],
 ])("%s", (_name, runs, query, matches) => {
