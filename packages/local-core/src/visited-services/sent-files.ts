@@ -8,7 +8,6 @@ import type { OwnWords } from "./own-words.ts";
 import {
   type FileContent,
   piecesOf,
-  type Sent,
   streamFile,
   type TransferAccess,
   upload,
@@ -25,7 +24,11 @@ export class SentFiles {
     this.#isConnected = isConnected;
   }
 
-  async #send({ open, handle }: Outgoing, streamId: unknown, isWanted = () => true): Promise<Sent> {
+  async #send(
+    { open, handle }: Outgoing,
+    streamId: unknown,
+    isWanted = () => true,
+  ): Promise<boolean> {
     if (isPrivate(String(streamId))) await this.#ownWords.noteFile(open);
     return upload(this.#access, handle, open, () => this.#isConnected() && isWanted());
   }
@@ -36,8 +39,7 @@ export class SentFiles {
     streamId: unknown,
     isWanted: () => boolean,
   ): Promise<void> {
-    for (const file of files)
-      if (!isWanted() || (await this.#send(file, streamId, isWanted)) !== "whole") return;
+    for (const file of files) if (!(await this.#send(file, streamId, isWanted))) return;
   }
 
   /** Sends the file that these arguments describe, and gives them as the service is to get them. */

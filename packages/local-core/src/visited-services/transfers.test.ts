@@ -1,11 +1,19 @@
-import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  createReadStream,
+  existsSync,
+  mkdtempSync,
+  type ReadStream,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
-import { download, fetchMedia, streamFile, TooMuch } from "./transfers.ts";
+import { download, fetchMedia, streamFile, TooMuch, upload } from "./transfers.ts";
 
 test("a file that a service never ends fills nobody's disk", async () => {
   const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
@@ -54,4 +62,23 @@ test("a picture comes once its service has time for it", async () => {
   expect(status).toBe(200);
   server.closeAllConnections();
   server.close();
+});
+
+test("no file stays open for a service that is gone", async () => {
+  const server = createServer();
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((resolve) => server.close(resolve));
+  const opened: ReadStream[] = [];
+  const open = () => {
+    const file = createReadStream(import.meta.filename);
+    opened.push(file);
+    return file;
+  };
+  let tries = 1;
+  const isConnected = () => tries-- > 0;
+  const access = { origin: `http://127.0.0.1:${port}`, token: "t" };
+  const isSent = await upload(access, "x", open, isConnected);
+  expect(opened.filter(({ destroyed }) => !destroyed)).toHaveLength(0);
+  expect(isSent).toBe(false);
 });

@@ -132,27 +132,27 @@ const TOO_MANY = 429;
 /** Too slow, signed out, or too many at once: the same file may be taken later. */
 const PASSING: readonly number[] = [401, 408, TOO_MANY];
 
-/** "lost": there is no connection to the service, and it may be worth a try when there is. */
-export type Sent = "whole" | "refused" | "lost";
-
-/** Tried again for a while: connections break, and the service waits for the file. */
+/**
+ * Tried again for a while: connections break, and the service waits for the file. False when it
+ * doesn't have it.
+ */
 export async function upload(
   access: TransferAccess,
   handle: string,
   open: () => FileContent,
   isConnected: () => boolean,
-): Promise<Sent> {
-  for (let left = TRIES; ; left -= 1) {
-    const status = await put(access, handle, open());
-    if (status >= 200 && status < 300) return "whole";
+): Promise<boolean> {
+  for (let left = TRIES; left > 0 && isConnected(); left -= 1) {
+    const status = await put(access, handle, open);
+    if (status >= 200 && status < 300) return true;
+    if (status === UNREADABLE) return false;
     if (status >= 400 && status < 500 && !PASSING.includes(status)) {
       console.warn("[Core] a service doesn't take a file:", status);
-      return "refused";
+      return false;
     }
-    if (!isConnected()) return "lost";
-    if (status === UNREADABLE || left === 1) return "refused";
     await pause(PAUSE_MS);
   }
+  return false;
 }
 
 export type FileContent = AsyncIterable<Uint8Array>;
@@ -169,13 +169,17 @@ export async function* piecesOf(bytes: Uint8Array): FileContent {
 const BROKEN = 0;
 const UNREADABLE = 1;
 
-async function put(access: TransferAccess, handle: string, content: FileContent): Promise<number> {
+async function put(
+  access: TransferAccess,
+  handle: string,
+  open: () => FileContent,
+): Promise<number> {
   const stop = new AbortController();
   const silence = setTimeout(() => stop.abort(), SILENCE_MS).unref();
   let withoutAnswer = BROKEN;
   async function* watched() {
     try {
-      for await (const piece of content) {
+      for await (const piece of open()) {
         silence.refresh();
         yield piece;
       }
@@ -185,11 +189,12 @@ async function put(access: TransferAccess, handle: string, content: FileContent)
     }
     silence.refresh();
   }
+  const body = Readable.from(watched());
   try {
     const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {
       method: "PUT",
       headers: headersFor(access),
-      body: Readable.toWeb(Readable.from(watched())),
+      body: Readable.toWeb(body),
       redirect: "error",
       duplex: "half",
       signal: stop.signal,
@@ -199,5 +204,7 @@ async function put(access: TransferAccess, handle: string, content: FileContent)
     return withoutAnswer;
   } finally {
     clearTimeout(silence);
+    // Without a connection, nobody reads it to its end, and the file would stay open.
+    body.destroy();
   }
 }
