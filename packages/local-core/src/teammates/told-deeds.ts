@@ -83,12 +83,13 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
        ) AS doer, (SELECT name FROM accounts WHERE id = d.account_id) AS owner
      FROM approvals d WHERE question = @question AND record ->> '$.wish.isReading' IS NULL
        AND iif(@isGroup, (record ->> '$.turnId' = @turnId OR id = @approvalId) AND kind <> 'computer',
-         conversation_id = @conversationId
+         (@isJob OR id = @approvalId) AND conversation_id = @conversationId
            AND ifnull(record ->> '$.wish.tool', '') NOT IN (SELECT value FROM json_each(@reading)))
      ORDER BY status, rowid`,
     {
       question: questionOf(core.store, turn),
       isGroup: Number(isGroup),
+      isJob: Number(isJob),
       turnId: turn.id,
       approvalId,
       conversationId: conversation.id,
