@@ -960,6 +960,12 @@ export const schemaSteps: readonly string[] = [
   -- Whose sign-in it was: an account that was deleted leaves nothing at its person's other computers.
   ALTER TABLE ended_sign_ins ADD COLUMN account_id TEXT;
   `,
+  `
+  -- No job needs what was allowed in a group, or for an agent without jobs: that is for the first thing
+  -- that is done for a message.
+  UPDATE grants SET covers_all = 0 WHERE conversation_id IS NOT NULL OR agent_id IS NOT NULL
+    AND agent_id NOT IN (SELECT agent_id FROM scheduled_tasks WHERE owner_id = account_id);
+  `,
 ];
 
 /**

@@ -371,13 +371,17 @@ test("after an update, jobs go on unasked, and nobody is asked about what was do
     database
       .prepare("INSERT INTO approvals VALUES (?, 'connector', 'ann', 'c', 'a', ?, ?, 5, '', '')")
       .run(id, status, JSON.stringify(record));
-  for (const tool of ["label_mail", "send_invoice", null])
+  for (const [id, group, agent, tool] of [
+    ["label_mail", null, null, "label_mail"],
+    ["in a group", "group:g", null, "label_mail"],
+    ["for Ben's agent", null, "b", "label_mail"],
+    ["send_invoice", null, null, "send_invoice"],
+    ["account", null, null, null],
+  ])
     database
-      .prepare(
-        "INSERT INTO grants VALUES (?, 'ann', 'w', NULL, NULL, 'connector', 'books', ?, 0, '')",
-      )
-      .run(`${tool}`, tool);
-  database.exec(schemaSteps[own] ?? "");
+      .prepare("INSERT INTO grants VALUES (?, 'ann', 'w', ?, ?, 'connector', 'books', ?, 0, '')")
+      .run(id, group, agent, tool);
+  for (const step of schemaSteps.slice(own)) database.exec(step);
   const all = (sql: string) => database.prepare(sql).pluck().all();
   expect(all("SELECT id FROM grants WHERE covers_all = 1")).toEqual(["label_mail"]);
   expect(all("SELECT id FROM approvals WHERE told_at IS NULL")).toEqual(["waits"]);
