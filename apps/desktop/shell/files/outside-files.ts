@@ -41,10 +41,10 @@ function headerOf({ headers }: HostResponse, name: string): string | undefined {
 }
 
 /** Whoever sends more than this sends no picture that anybody waits for. */
-const MOST_BYTES = 64 * 1024 * 1024;
+export const MOST_PICTURE_BYTES = 64 * 1024 * 1024;
 
 export async function pictureBytes({ body }: Picture): Promise<Buffer> {
-  return body instanceof Uint8Array ? Buffer.from(body) : allBytes(body, MOST_BYTES);
+  return body instanceof Uint8Array ? Buffer.from(body) : allBytes(body, MOST_PICTURE_BYTES);
 }
 
 interface Picture {

@@ -6,9 +6,9 @@ import { MAX_IMAGE_SIDE, type Size } from "@orvane/core/image/image-limits";
 import { copyType } from "@orvane/local-core/files/media";
 import { PLACE_FIRST, PLACE_WIDTH } from "@orvane/protocol/bridge";
 import { putLast } from "@orvane/protocol/put-last";
-import { allBytes } from "../../platform/all-bytes.ts";
 import type { HostResponse } from "../../platform/host.ts";
 import type { MediaFetchResult } from "../core/core-host.ts";
+import { MOST_PICTURE_BYTES, pictureBytes } from "../files/outside-files.ts";
 import type { DrawingRoom } from "./drawing-room.ts";
 import { withSize } from "./picture-size.ts";
 import { type HeaderList, headersOfMade, textResponse } from "./responses.ts";
@@ -19,8 +19,6 @@ const MOST_DRAWN = 2 ** 25;
 const MOST_WHOLE = 2 ** 28;
 /** A page draws such a picture again for every frame. Of a larger one it gets the first. */
 const MOST_MOVING = 2 ** 21;
-/** Photos have less. What has more is shown as it is, or not at all. */
-const MOST_COPIED_BYTES = 2 ** 26;
 /** So many are fetched and copied at once. */
 const MOST_AT_ONCE = 4;
 /** Others don't wait for one that takes longer, such as over a line that is dead. */
@@ -57,7 +55,7 @@ export class DrawnPictures {
     const { size, isMoving, body } = await withSize(media.body);
     const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
     const width = Number(shownWidth.exec(search)?.[1] ?? MAX_IMAGE_SIDE);
-    const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_COPIED_BYTES;
+    const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
     const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
     // A copy that saves less than half is none.
     const mostShown = isMoving || !mayCopy ? mostWhole : Math.min(mostWhole, 2 * width ** 2);
@@ -75,23 +73,22 @@ export class DrawnPictures {
     return pixels <= mostWhole ? { status: 200, headers, body: original } : refusal;
   }
 
-  #copyOf(
-    name: string,
-    { body, keepCopy }: Pick<MediaFetchResult, "body" | "keepCopy">,
-    mostWidth: number,
-  ): Promise<Copied> {
+  #copyOf(name: string, media: MediaFetchResult, mostWidth: number): Promise<Copied> {
     const known = this.#making.get(name);
     if (known) {
-      void cancel(body);
+      void cancel(media.body);
       const begin = this.#waiting.get(name);
       if (begin) putLast(this.#waiting, name, begin, this.#waiting.size);
       return known;
     }
-    const making = this.#inTurn(name, () => this.#copy(body, mostWidth));
+    const making = this.#inTurn(name, async () => {
+      const original = await pictureBytes(media);
+      return { original, copy: (await this.#drawings.drawOnce({ original, mostWidth }))?.bytes };
+    });
     this.#making.set(name, making);
     // Others find it here until the core has it.
     making
-      .then(({ copy }) => copy && keepCopy?.(copy))
+      .then(({ copy }) => copy && media.keepCopy?.(copy))
       .catch((error) => console.warn("[Orvane Main] a smaller copy was not kept:", error))
       .finally(() => this.#making.delete(name));
     return making;
@@ -108,11 +105,6 @@ export class DrawnPictures {
       else this.#atOnce -= 1;
     });
     return copying;
-  }
-
-  async #copy(body: MediaFetchResult["body"], mostWidth: number): Promise<Copied> {
-    const original = body instanceof Uint8Array ? body : await allBytes(body, MOST_COPIED_BYTES);
-    return { original, copy: (await this.#drawings.drawOnce({ original, mostWidth }))?.bytes };
   }
 }
 

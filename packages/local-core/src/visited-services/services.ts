@@ -492,30 +492,22 @@ export class Services {
   }
 
   async fetchMedia(
-    account: ServiceAccount,
-    mediaPath: string,
-    range: string | null,
-  ): Promise<ForeignMedia | undefined> {
-    const { key } = account.row;
-    const name = copyNameIn(mediaPath);
-    const copy = name && this.#seen.file(key, name, range);
-    if (copy) return copy;
-    const media = await this.#fetchFile(account, mediaPath, range);
-    return media && name ? { ...media, copyPlace: { account: key, name } } : media;
-  }
-
-  async #fetchFile(
     { row, link }: ServiceAccount,
     mediaPath: string,
     range: string | null,
   ): Promise<ForeignMedia | undefined> {
+    const seen = (name: string) => this.#seen.file(row.key, name, range);
+    const name = copyNameIn(mediaPath);
+    const copy = name && seen(name);
+    if (copy) return copy;
     const key = fileKeyIn(mediaPath) ?? mediaPath;
-    const seen = () => this.#seen.file(row.key, key, range);
     // What lies under a file's own key never changes.
-    const before = key === mediaPath && link.state === "connected" ? undefined : seen();
-    if (before) return before;
-    const media = await fetchMedia(row, mediaPath, range).catch(() => undefined);
-    return media ? this.#seen.keepingFile(row.key, key, media) : seen();
+    let media = key === mediaPath && link.state === "connected" ? undefined : seen(key);
+    if (!media) {
+      const fetched = await fetchMedia(row, mediaPath, range).catch(() => undefined);
+      media = fetched ? this.#seen.keepingFile(row.key, key, fetched) : seen(key);
+    }
+    return media && name ? { ...media, copyPlace: { account: row.key, name } } : media;
   }
 
   keepCopy(account: string, name: string, bytes: Uint8Array): void {
