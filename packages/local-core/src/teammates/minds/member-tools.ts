@@ -9,20 +9,16 @@ import { deferred } from "../../deferred.ts";
 import type { Outcome } from "../approval.ts";
 import type { ComputerWish } from "../wish.ts";
 import type { Way } from "./account-tools.ts";
-import type { Task } from "./mind.ts";
+import type { AnswerSheet, Task } from "./mind.ts";
 import type { OwnTool, Told } from "./tool-schema.ts";
 import { MAYBE_DONE } from "./tool-uses.ts";
-
-interface Bounds extends Pick<ComputerStep, "most"> {
-  readonly stopped: AbortSignal;
-}
 
 /** None where they have connected no computer, and in groups and scheduled jobs. */
 export function memberTools(
   { memberComputers }: CoreWith<{ memberComputers: MemberComputers | undefined }>,
   task: Task,
   way: Pick<Way, "underYes">,
-  { most, stopped }: Bounds,
+  { most, stopped }: Pick<ComputerStep, "most"> & Pick<AnswerSheet, "stopped">,
 ): OwnTool[] {
   if (!memberComputers?.computerFor(task)) return [];
   const take = async (step: ComputerStep): Promise<Told> => {
