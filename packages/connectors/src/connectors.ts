@@ -2,9 +2,9 @@
 // knows nothing of who asks for a call, nor whether somebody agreed to it.
 
 import { randomBytes, randomUUID } from "node:crypto";
+import { FairTurns } from "@orvane/protocol/fair-turns";
 import type { Authorization } from "./authorization.ts";
 import { ConnectorFailure } from "./failure.ts";
-import { Line } from "./line.ts";
 import type { Challenge, ServerFacts } from "./remote-session.ts";
 import type { Seal } from "./seal.ts";
 import { addressesFor, type FindAddresses } from "./server-address.ts";
@@ -72,7 +72,8 @@ export class Connectors {
   readonly #lacking = new Map<string, Challenge>();
   /** One at a time: a refresh token often works once. */
   readonly #renewals = new Map<string, Promise<boolean>>();
-  readonly #line = new Line(MOST_AT_ONCE);
+  /** By owner. */
+  readonly #turns = new Map<string, FairTurns>();
   readonly #find: FindAddresses;
   readonly #seal: Seal | undefined;
 
@@ -103,7 +104,13 @@ export class Connectors {
   }
 
   begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
-    return this.#line.wait(choice.owner, () => this.#begin(choice, redirectUrl));
+    return this.#inTurn(choice.owner, () => this.#begin(choice, redirectUrl));
+  }
+
+  #inTurn<T>(owner: string, step: () => Promise<T>): Promise<T> {
+    const turns = this.#turns.get(owner) ?? new FairTurns(MOST_AT_ONCE);
+    this.#turns.set(owner, turns);
+    return turns.run([owner], step);
   }
 
   async #begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
@@ -157,7 +164,7 @@ export class Connectors {
     if (!attempt || !isTheirs)
       throw new ConnectorFailure("connector_link_expired", "Nobody waits for this code");
     this.#attempts.delete(state);
-    return this.#line.wait(owner, () => this.#finish(attempt, code, issuers));
+    return this.#inTurn(owner, () => this.#finish(attempt, code, issuers));
   }
 
   async #finish(
@@ -275,7 +282,7 @@ export class Connectors {
   }
 
   #withAccount<T>(id: string, step: ServerStep<T>): Promise<T> {
-    return this.#line.wait(this.#require(id).owner, () => this.#ask(id, step));
+    return this.#inTurn(this.#require(id).owner, () => this.#ask(id, step));
   }
 
   async #ask<T>(id: string, step: ServerStep<T>): Promise<T> {

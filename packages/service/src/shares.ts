@@ -3,7 +3,7 @@
 // the others have to.
 
 import { mostOfAll, mostOfOne } from "@orvane/local-core/house-rules";
-import { FairTurns } from "@orvane/local-core/office/fair-turns";
+import { FairTurns } from "@orvane/protocol/fair-turns";
 import type { WebSocket } from "ws";
 import { Branch, Seat } from "./fair-line.ts";
 

@@ -7,7 +7,7 @@ import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process"
 import { dirname, extname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { serialize } from "node:v8";
-import { FairTurns, type Owner } from "./fair-turns.ts";
+import { FairTurns, type Owner } from "@orvane/protocol/fair-turns";
 import type { FailureCause, OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";

@@ -2,8 +2,8 @@
 
 import type { Tool } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
+import type { Owner } from "@orvane/protocol/fair-turns";
 import { unescaped } from "@orvane/protocol/unescaped";
-import type { Owner } from "../../office/fair-turns.ts";
 import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
