@@ -1,6 +1,7 @@
 // The line between the text and its notes. A document sets it as a paragraph with a mark;
 // in place of the mark comes a line that is as long as the mark asks for.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import type { SeparatorStory } from "./note-layout-settings.ts";
@@ -32,20 +33,17 @@ export function separatorParagraphs(
 ): readonly Paragraph[] {
   const { mark, paragraphs = plainParagraphs[Number(isRtl)] ?? [] } = story;
   if (mark === "none") return paragraphs;
-  const known = drawn.get(story) ?? new Map<string, readonly Paragraph[]>();
-  drawn.set(story, known);
+  const known = getOrMake(drawn, story, () => new Map());
   const key = `${widthPt} ${isRtl}`;
-  const before = known.get(key);
-  if (before) return before;
-  const lengthPt = mark === "full" ? widthPt : Math.min(SHORT_RULE_PT, widthPt);
-  const made = paragraphs.map((paragraph) => ({
-    ...paragraph,
-    runs: paragraph.runs.flatMap((run): Run[] =>
-      run.type === "text" && run.__noteSeparatorMarker ? [ruleOf(run, lengthPt), run] : [run],
-    ),
-  }));
-  known.set(key, made);
-  return made;
+  return getOrMake(known, key, () => {
+    const lengthPt = mark === "full" ? widthPt : Math.min(SHORT_RULE_PT, widthPt);
+    return paragraphs.map((paragraph) => ({
+      ...paragraph,
+      runs: paragraph.runs.flatMap((run): Run[] =>
+        run.type === "text" && run.__noteSeparatorMarker ? [ruleOf(run, lengthPt), run] : [run],
+      ),
+    }));
+  });
 }
 
 function ruleOf({ fontSize = 10, color }: TextRun, lengthPt: number): ShapeRun {

@@ -1,6 +1,7 @@
 // What surrounds the text of a story. Equal surroundings share one record, so that what was
 // worked out for them is found again.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 
@@ -9,11 +10,9 @@ export class StoryContexts {
 
   of({ story }: StorySource, containers: readonly StoryContainer[]): StoryContext {
     const key = `${story}:${containers.map(({ kind }) => kind).join(",")}`;
-    const known = this.#known.get(key);
-    if (known) return known;
-    const isHosted = story === "header" || story === "footer";
-    const made: StoryContext = { story, containers, ...(isHosted && { headerFooterHosted: true }) };
-    this.#known.set(key, made);
-    return made;
+    return getOrMake(this.#known, key, () => {
+      const isHosted = story === "header" || story === "footer";
+      return { story, containers, ...(isHosted && { headerFooterHosted: true }) };
+    });
   }
 }

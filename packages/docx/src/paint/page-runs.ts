@@ -2,6 +2,7 @@
 // out between it. What is cut off has no part in it. Points.
 
 import { identity } from "@orvane/core/canvas/affine";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
@@ -121,9 +122,7 @@ export function collectPageText(
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const paragraphOf = (context: LineContext) => {
     const { paragraph: node } = context;
-    const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context);
-    paragraphs.set(node, paragraph);
-    return paragraph;
+    return getOrMake(paragraphs, node, () => paragraphRecord(node, context));
   };
   const texts: PageVisitor["texts"] = (ofRuns, context) => {
     const { line, readingOrder: order } = context;

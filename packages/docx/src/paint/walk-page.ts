@@ -4,6 +4,7 @@
 
 import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
@@ -66,14 +67,12 @@ class PageWalk {
     /** One record for each transform, so that a visitor sees when nothing has changed. */
     const rootFrame = (pointToPage: Affine): PaintFrame => {
       const ground = background?.color;
-      const frame = frames.get(pointToPage) ?? {
+      return getOrMake(frames, pointToPage, () => ({
         pointToPage,
         clips: [],
         ...(ground && { ground }),
         ...(defaultTextColor && { defaultTextColor }),
-      };
-      frames.set(pointToPage, frame);
-      return frame;
+      }));
     };
     if (background) this.#visitor.drawing?.(background, rootFrame(identity));
     const paintBorder = () => {

@@ -1,5 +1,6 @@
 // The node that a paragraph leaves on its page: lines, label, shading and borders.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
@@ -123,24 +124,22 @@ type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">
 const knownSigns = new WeakMap<ParagraphAcquisitionInput["runs"], ObjectSigns>();
 
 function signsOf({ runs }: ParagraphAcquisitionInput): ObjectSigns {
-  const known = knownSigns.get(runs);
-  if (known) return known;
-  const descriptions = new Map<number, string>();
-  const pictureLinks = new Map<number, DocumentLink>();
-  runs.forEach((run, index) => {
-    if (run.type === "math") descriptions.set(index, run.fallbackText);
-    else if ("description" in run && run.description) descriptions.set(index, run.description);
-    const link = run.type === "image" ? hyperlinkOf(run) : undefined;
-    if (link) pictureLinks.set(index, link);
+  return getOrMake(knownSigns, runs, () => {
+    const descriptions = new Map<number, string>();
+    const pictureLinks = new Map<number, DocumentLink>();
+    runs.forEach((run, index) => {
+      if (run.type === "math") descriptions.set(index, run.fallbackText);
+      else if ("description" in run && run.description) descriptions.set(index, run.description);
+      const link = run.type === "image" ? hyperlinkOf(run) : undefined;
+      if (link) pictureLinks.set(index, link);
+    });
+    return {
+      descriptions,
+      pictureLinks,
+      language: languageOf(runs),
+      ...(runs.some(showsCapitals) && { typedText: runs.map(typedTextOf).join("") }),
+    };
   });
-  const signs = {
-    descriptions,
-    pictureLinks,
-    language: languageOf(runs),
-    ...(runs.some(showsCapitals) && { typedText: runs.map(typedTextOf).join("") }),
-  };
-  knownSigns.set(runs, signs);
-  return signs;
 }
 
 /** That of most letters. Runs name one for each kind of script. */

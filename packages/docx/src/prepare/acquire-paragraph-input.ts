@@ -2,6 +2,7 @@
 // beside the runs becomes members of theirs, and what is painted gets its key.
 
 import { mathLinearText } from "@orvane/core/equations/linear-text";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { buildFontFactsShapeInput, paragraphFontSize } from "../paragraph/font-shape-input.ts";
@@ -24,27 +25,25 @@ export function paragraphAcquisitionInput(
   paragraph: Paragraph,
   source: StorySource,
 ): ParagraphAcquisitionInput {
-  const known = acquired.get(paragraph);
-  if (known) return known;
-  const { runs, numbering, paragraphMarkFontFacts: mark, ...rest } = paragraph;
-  const { __complexFieldBoundaries: boundaries, ...properties } = rest;
-  const input: ParagraphAcquisitionInput = {
-    ...withoutSideData(properties),
-    runs: runs.map((run, index) => acquireRun(run, source, index)),
-    ...(numbering && {
-      numbering: withoutFontFacts(numbering),
-      numberingMarkerShapeInput: buildFontFactsShapeInput(
-        numbering.fontFacts ?? numbering,
-        paragraph,
-        paragraphFontSize(paragraph),
-      ),
-    }),
-    ...(mark && { paragraphMarkShapeInput: buildFontFactsShapeInput(mark, paragraph) }),
-    ...(isAnchorCarrier(paragraph) && { joinsNextParagraph: true }),
-    ...(boundaries?.length && { complexFieldBoundaries: boundaries }),
-  };
-  acquired.set(paragraph, input);
-  return input;
+  return getOrMake(acquired, paragraph, () => {
+    const { runs, numbering, paragraphMarkFontFacts: mark, ...rest } = paragraph;
+    const { __complexFieldBoundaries: boundaries, ...properties } = rest;
+    return {
+      ...withoutSideData(properties),
+      runs: runs.map((run, index) => acquireRun(run, source, index)),
+      ...(numbering && {
+        numbering: withoutFontFacts(numbering),
+        numberingMarkerShapeInput: buildFontFactsShapeInput(
+          numbering.fontFacts ?? numbering,
+          paragraph,
+          paragraphFontSize(paragraph),
+        ),
+      }),
+      ...(mark && { paragraphMarkShapeInput: buildFontFactsShapeInput(mark, paragraph) }),
+      ...(isAnchorCarrier(paragraph) && { joinsNextParagraph: true }),
+      ...(boundaries?.length && { complexFieldBoundaries: boundaries }),
+    };
+  });
 }
 
 export function scopedOccurrenceId(source: StorySource, occurrenceId: string): string {

@@ -2,6 +2,7 @@
 // cells and text boxes say it; text is laid out lying all the same, and turned afterwards.
 
 import type { Affine } from "@orvane/core/canvas/affine";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { TextEnvironment } from "../text/runs/text-environment.ts";
 import type { SectionLayout } from "./section-layout.ts";
 
@@ -20,14 +21,12 @@ const known = new Map<string, TurnedLines>();
 /** The same record each time: what was laid out between such lines is found again by it. */
 export function turnedLines(holder: TurnedLines["holder"], direction: string): TurnedLines {
   const key = `${holder} ${direction}`;
-  const lines = known.get(key) ?? {
+  return getOrMake(known, key, () => ({
     holder,
     run: direction === "vert270" ? "up" : "down",
     lettersStand: direction !== "vert" && direction !== "vert270",
     formulasStand: direction.startsWith("wordArt"),
-  };
-  known.set(key, lines);
-  return lines;
+  }));
 }
 
 /** Lines that run up the page are set like any others, and only turned. */

@@ -1,6 +1,7 @@
 // The rows of a table as pages ask for them: cells at their widths, whose content is laid
 // out as far as the page has room for it.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import { fits } from "../flow/fit-lines.ts";
@@ -182,9 +183,7 @@ function acquireCell(
   );
   const contents = new Map([[lineLengthPt, content]]);
   const fill = fillVertically(lineLengthPt, (atPt) => {
-    const known = contents.get(atPt) ?? layoutAt(atPt);
-    contents.set(atPt, known);
-    return known;
+    return getOrMake(contents, atPt, () => layoutAt(atPt));
   });
   return { ...acquired, fill, vertical: { mode, lineLengthPt } };
 }

@@ -1,6 +1,7 @@
 // The rows that stand on one page, as a table of their own: cells in their places, and the
 // lines around them.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { FlowPart } from "../flow/flow-cursor.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
@@ -89,9 +90,7 @@ export function assembleFragment(
   const edges = new Map<number, readonly number[]>();
   const edgesOf = (at: number) => {
     const startPt = xPt + shiftPt(at);
-    const known = edges.get(startPt) ?? columnEdges(columnWidthsPt, startPt, bidiVisual);
-    edges.set(startPt, known);
-    return known;
+    return getOrMake(edges, startPt, () => columnEdges(columnWidthsPt, startPt, bidiVisual));
   };
   return {
     kind: "table",

@@ -1,6 +1,7 @@
 // Cells that reach over several rows, while their table is cut into pages. Their content
 // flows through the rows that stand on a page, and goes on where the merge goes on.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import {
   type FlowCursor,
   type FlowPart,
@@ -65,18 +66,16 @@ export class MergedCells {
 
   /** Rows of an exact height can't make room for what the merge lacks: the one above them does. */
   #endOf(opener: AcquiredCell): MergeEnd {
-    const known = this.#ends.get(opener);
-    if (known) return known;
-    const { rows } = this.#table.table;
-    let lastGrowingRow = opener.rowIndex + opener.rowSpan - 1;
-    let belowPt = 0;
-    while (lastGrowingRow > opener.rowIndex && rows[lastGrowingRow]?.heightRule === "exact") {
-      belowPt += rows[lastGrowingRow]?.height ?? 0;
-      lastGrowingRow -= 1;
-    }
-    const end = { lastGrowingRow, belowPt };
-    this.#ends.set(opener, end);
-    return end;
+    return getOrMake(this.#ends, opener, () => {
+      const { rows } = this.#table.table;
+      let lastGrowingRow = opener.rowIndex + opener.rowSpan - 1;
+      let belowPt = 0;
+      while (lastGrowingRow > opener.rowIndex && rows[lastGrowingRow]?.heightRule === "exact") {
+        belowPt += rows[lastGrowingRow]?.height ?? 0;
+        lastGrowingRow -= 1;
+      }
+      return { lastGrowingRow, belowPt };
+    });
   }
 
   /** A row, or a part of it, goes to the page. */

@@ -2,6 +2,7 @@
 // between two pieces, and where the letters are.
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { TextChange } from "@orvane/core/models/deleted-revision";
 import type { RunLooks } from "@orvane/core/viewer/document-format";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
@@ -85,14 +86,12 @@ export function locatePageRuns(
 ): readonly RunBox[] {
   const planes = new Map<PageRun["pointToPage"], TextPlane>();
   const planeOf = (pointToPage: PageRun["pointToPage"]): TextPlane => {
-    const known = planes.get(pointToPage);
-    if (known) return known;
-    const back = invert(pointToPage);
-    const plane: TextPlane = {
-      toPlane: ({ x, y }) => back && transformPoint(back, { x: x * widthPt, y: y * heightPt }),
-    };
-    planes.set(pointToPage, plane);
-    return plane;
+    return getOrMake(planes, pointToPage, () => {
+      const back = invert(pointToPage);
+      return {
+        toPlane: ({ x, y }) => back && transformPoint(back, { x: x * widthPt, y: y * heightPt }),
+      };
+    });
   };
   return runs.map((run): RunBox => {
     const { bounds, paragraph, pointToPage } = run;

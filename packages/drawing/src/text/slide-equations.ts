@@ -7,6 +7,7 @@ import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
 import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
@@ -33,9 +34,7 @@ const parts = new WeakMap<readonly MathNode[], readonly (readonly MathNode[])[]>
 
 /** A long equation goes on in the next line. */
 function partsOf(nodes: readonly MathNode[]): readonly (readonly MathNode[])[] {
-  const known = parts.get(nodes) ?? splitEquation(nodes);
-  parts.set(nodes, known);
-  return known;
+  return getOrMake(parts, nodes, () => splitEquation(nodes));
 }
 
 export interface EquationPart extends EquationSvg {

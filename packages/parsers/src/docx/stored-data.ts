@@ -41,15 +41,14 @@ export class StoredData {
   }
 
   #childrenOf(element: XmlElement): ReadonlyMap<string, readonly XmlElement[]> {
-    const known = this.#children.get(element);
-    if (known) return known;
-    const children = new Map<string, XmlElement[]>();
-    for (const one of element.children) {
-      const local = one.name.slice(one.name.indexOf(":") + 1);
-      getOrMake(children, local, () => []).push(one);
-    }
-    this.#children.set(element, children);
-    return children;
+    return getOrMake(this.#children, element, () => {
+      const children = new Map<string, XmlElement[]>();
+      for (const one of element.children) {
+        const local = one.name.slice(one.name.indexOf(":") + 1);
+        getOrMake(children, local, () => []).push(one);
+      }
+      return children;
+    });
   }
 
   /** Where paths begin: it holds the part's root. */

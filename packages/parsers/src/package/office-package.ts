@@ -236,18 +236,16 @@ export class OfficePackage implements OfficeParts {
   }
 
   relationshipsOf(part: string): Relationships {
-    const known = this.#relationships.get(part);
-    if (known) return known;
-    const list = this.#findPart(relationshipsPartOf(part));
-    const relationships = new Relationships(
-      list === undefined
-        ? []
-        : childrenOf(this.readXml(list), "rel:Relationship").map((element) =>
-            this.#readRelationship(part, element),
-          ),
-    );
-    this.#relationships.set(part, relationships);
-    return relationships;
+    return getOrMake(this.#relationships, part, () => {
+      const list = this.#findPart(relationshipsPartOf(part));
+      return new Relationships(
+        list === undefined
+          ? []
+          : childrenOf(this.readXml(list), "rel:Relationship").map((element) =>
+              this.#readRelationship(part, element),
+            ),
+      );
+    });
   }
 
   contentTypeOf(part: string): string | undefined {

@@ -3,6 +3,7 @@
 
 import { translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 
@@ -59,23 +60,20 @@ export class ShapeBoxes {
   boxOf(run: SlideTextRunReport, parent = () => this.#layer): ShapeBox {
     const transform = shapeBoxTransform(run);
     const key = shapeBoxKey(run, transform);
-    const known = this.#boxes.get(key);
-    if (known) return known;
-
-    const { shapeX, shapeY, shapeW, shapeH, cellHorzOverflow } = run;
-    const element = this.#layer.ownerDocument.createElement("div");
-    const { style } = element;
-    style.cssText = this.#css;
-    if (cellHorzOverflow) style.overflow = "visible";
-    if (cellHorzOverflow === "clip") style.overflowX = "clip";
-    style.transform = transform;
-    // Text may stand on a line, whose box has no height that it could have shares of.
-    const [width, height] = [shapeW || 1, shapeH || 1];
-    placeElement(element, this.#width, this.#height, shapeX, shapeY, width, height);
-    parent().append(element);
-    const box = { element, width, height };
-    this.#boxes.set(key, box);
-    return box;
+    return getOrMake(this.#boxes, key, () => {
+      const { shapeX, shapeY, shapeW, shapeH, cellHorzOverflow } = run;
+      const element = this.#layer.ownerDocument.createElement("div");
+      const { style } = element;
+      style.cssText = this.#css;
+      if (cellHorzOverflow) style.overflow = "visible";
+      if (cellHorzOverflow === "clip") style.overflowX = "clip";
+      style.transform = transform;
+      // Text may stand on a line, whose box has no height that it could have shares of.
+      const [width, height] = [shapeW || 1, shapeH || 1];
+      placeElement(element, this.#width, this.#height, shapeX, shapeY, width, height);
+      parent().append(element);
+      return { element, width, height };
+    });
   }
 }
 

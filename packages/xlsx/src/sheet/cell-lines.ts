@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { radians } from "@orvane/core/radians";
 import { type OrientedGlyph, orientStackedGlyphs } from "@orvane/core/text/body/stacked-glyphs";
@@ -315,7 +316,5 @@ const MOST_WIDTHS = 5000;
 const knownFonts = new WeakMap<CellFont, KnownFont>();
 
 function knownFont(font: CellFont): KnownFont {
-  const known = knownFonts.get(font) ?? { css: cellFont(font), widths: new Map() };
-  knownFonts.set(font, known);
-  return known;
+  return getOrMake(knownFonts, font, () => ({ css: cellFont(font), widths: new Map() }));
 }

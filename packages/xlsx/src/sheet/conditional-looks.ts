@@ -4,6 +4,7 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type { CellPlace } from "@orvane/core/formulas/formula-tree";
 import { compareValues, isError, type Value } from "@orvane/core/formulas/values";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { firstPlace } from "@orvane/core/models/cell-ranges";
 import type {
   CellChange,
@@ -97,20 +98,17 @@ export class ConditionalLooks {
 
   /** Cells that a rule changes in the same way share their look. */
   #changed(usual: CellLook, change: Change): ShownLook {
-    const looks = this.#changedLooks.get(usual) ?? new WeakMap<Change, ShownLook>();
-    this.#changedLooks.set(usual, looks);
-    const known = looks.get(change);
-    if (known) return known;
-    const { font, fill, borders, ...marks } = change;
-    const look = {
-      ...usual,
-      ...(font && { font: { ...usual.font, ...font } }),
-      ...(fill && { fill }),
-      ...(borders && { borders: { ...usual.borders, ...borders } }),
-      ...marks,
-    };
-    looks.set(change, look);
-    return look;
+    const looks = getOrMake(this.#changedLooks, usual, () => new WeakMap());
+    return getOrMake(looks, change, () => {
+      const { font, fill, borders, ...marks } = change;
+      return {
+        ...usual,
+        ...(font && { font: { ...usual.font, ...font } }),
+        ...(fill && { fill }),
+        ...(borders && { borders: { ...usual.borders, ...borders } }),
+        ...marks,
+      };
+    });
   }
 
   /** Where several rules hold, each adds what those before it have left open. */
@@ -249,15 +247,13 @@ export class ConditionalLooks {
   /** Ascending. Rules over the same cells share them. */
   #numbersIn(ranges: readonly CellRange[]): Float64Array {
     const key = JSON.stringify(ranges);
-    const known = this.#numbers.get(key);
-    if (known) return known;
-    const numbers: number[] = [];
-    for (const { value } of rangedCells(this.#worksheet.rows, ranges)) {
-      if (value.type === "number") numbers.push(value.number);
-    }
-    const ascending = Float64Array.from(numbers).sort();
-    this.#numbers.set(key, ascending);
-    return ascending;
+    return getOrMake(this.#numbers, key, () => {
+      const numbers: number[] = [];
+      for (const { value } of rangedCells(this.#worksheet.rows, ranges)) {
+        if (value.type === "number") numbers.push(value.number);
+      }
+      return Float64Array.from(numbers).sort();
+    });
   }
 }
 

@@ -1,5 +1,6 @@
 // The small charts of a sheet: which one a cell has, and the numbers that it shows.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { SparklineCell, SparklineGroup, Worksheet } from "@orvane/core/models/workbook";
 import { placeKey } from "./row-cells.ts";
 import type { SheetFormulas } from "./sheet-formulas.ts";
@@ -73,19 +74,17 @@ export class Sparklines {
 
   /** The least and the most of all its charts. */
   #rangeOf(group: SparklineGroup): readonly number[] {
-    const known = this.#ranges.get(group);
-    if (known) return known;
-    const ends: number[] = [];
-    for (const cell of group.cells) {
-      if (this.#pointsToMeasure <= 0) break;
-      const values = this.#valuesOf(group, cell);
-      this.#pointsToMeasure -= Math.max(1, values.length);
-      const numbers = shownNumbers(group, values);
-      if (numbers.length > 0) ends.push(extreme(numbers, "min"), extreme(numbers, "max"));
-    }
-    const range = ends.length > 0 ? [extreme(ends, "min"), extreme(ends, "max")] : [];
-    this.#ranges.set(group, range);
-    return range;
+    return getOrMake(this.#ranges, group, () => {
+      const ends: number[] = [];
+      for (const cell of group.cells) {
+        if (this.#pointsToMeasure <= 0) break;
+        const values = this.#valuesOf(group, cell);
+        this.#pointsToMeasure -= Math.max(1, values.length);
+        const numbers = shownNumbers(group, values);
+        if (numbers.length > 0) ends.push(extreme(numbers, "min"), extreme(numbers, "max"));
+      }
+      return ends.length > 0 ? [extreme(ends, "min"), extreme(ends, "max")] : [];
+    });
   }
 }
 

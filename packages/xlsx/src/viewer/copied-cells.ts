@@ -3,6 +3,7 @@
 // such as the rows that a filter took away, is not copied.
 
 import { entryOf } from "@orvane/core/entry-of";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import { markupText } from "@orvane/core/text/markup-text";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
@@ -178,26 +179,23 @@ function lookAttributes(
   usual: CellFont,
   region: string,
 ): string {
-  const known = knownAttributes.get(look) ?? new Map<string, string>();
-  knownAttributes.set(look, known);
+  const known = getOrMake(knownAttributes, look, () => new Map());
   const key = `${side} ${format}`;
-  const found = known.get(key);
-  if (found !== undefined) return found;
-  const { patternType, fgColor, bgColor } = look.fill;
-  const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
-  const ownFormat = format && format !== "General" && `mso-number-format:${cssText(format)}`;
-  const style = [styleOf(look, side, usual), ownFormat];
-  const attributes = {
-    // The first number is the language in which the value is written. Without it, some read the text.
-    sdnum: format && `1033;${usualFormat(format, region)}`,
-    bgcolor: ground && `#${ground}`,
-    style: style.filter(Boolean).join(";"),
-  };
-  const written = Object.entries(attributes)
-    .map(([name, value]) => (value ? ` ${name}="${markupText(value)}"` : ""))
-    .join("");
-  known.set(key, written);
-  return written;
+  return getOrMake(known, key, () => {
+    const { patternType, fgColor, bgColor } = look.fill;
+    const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
+    const ownFormat = format && format !== "General" && `mso-number-format:${cssText(format)}`;
+    const style = [styleOf(look, side, usual), ownFormat];
+    const attributes = {
+      // The first number is the language in which the value is written. Without it, some read the text.
+      sdnum: format && `1033;${usualFormat(format, region)}`,
+      bgcolor: ground && `#${ground}`,
+      style: style.filter(Boolean).join(";"),
+    };
+    return Object.entries(attributes)
+      .map(([name, value]) => (value ? ` ${name}="${markupText(value)}"` : ""))
+      .join("");
+  });
 }
 
 /** Some spreadsheets know these elements, but no styles. */

@@ -7,6 +7,7 @@ import { unquoteFamily } from "@orvane/core/fonts/family-key";
 import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { forgetOldest } from "@orvane/core/forget-oldest";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
 import { inkedText, LetterSums } from "./letter-sums.ts";
@@ -76,11 +77,9 @@ export function createCanvasTextMeasurer({
   function inFormat(request: MeasureRequest): MeasuredFormat {
     if (last && isSameFormat(last.request, request)) return last.format;
     const { fontRoute, weight, style, kerning } = request;
-    const formats = routes.get(fontRoute) ?? new Map<string, MeasuredFormat>();
-    routes.set(fontRoute, formats);
+    const formats = getOrMake(routes, fontRoute, () => new Map());
     const key = `${weight} ${style} ${kerning} ${spacingPx(request)}`;
-    const format = formats.get(key) ?? measureFormat(canvasFormat(request));
-    formats.set(key, format);
+    const format = getOrMake(formats, key, () => measureFormat(canvasFormat(request)));
     last = { request, format };
     return format;
   }
@@ -88,8 +87,7 @@ export function createCanvasTextMeasurer({
   function measureFormat(format: CanvasFormat): MeasuredFormat {
     const own = faces.filter(([family]) => format.font.includes(family));
     const key = JSON.stringify([format, own]);
-    const known = measured.get(key) ?? beginFormat(format);
-    measured.set(key, known);
+    const known = getOrMake(measured, key, () => beginFormat(format));
     forgetOldest(measured, MOST_MEASURED);
     return known;
   }

@@ -29,15 +29,13 @@ const routesInLanguages = new WeakMap<FontRoute, Map<string | undefined, FontRou
 
 export function pinRouteLanguage(route: FontRoute, lang?: string): FontRoute {
   const known = getOrMake(routesInLanguages, route, () => new Map<string | undefined, FontRoute>());
-  const before = known.get(lang);
-  if (before) return before;
-  const { familyList, scope, leastWeight } = route;
-  const pinned = {
-    ...makeFontRoute(familyList, scope, lang),
-    ...(leastWeight && { leastWeight }),
-  };
-  known.set(lang, pinned);
-  return pinned;
+  return getOrMake(known, lang, () => {
+    const { familyList, scope, leastWeight } = route;
+    return {
+      ...makeFontRoute(familyList, scope, lang),
+      ...(leastWeight && { leastWeight }),
+    };
+  });
 }
 
 export function languageFreeRoute(route: FontRoute): FontRoute {

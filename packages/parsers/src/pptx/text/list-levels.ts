@@ -2,6 +2,7 @@
 // first: the deck's defaults, the master's styles, the placeholders that it stands for,
 // and its own.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { Sourced } from "../../drawing/drawing-context.ts";
 import { child } from "../../xml/xml-element.ts";
 import { type ParagraphLook, readParagraphLook } from "./paragraph-look.ts";
@@ -21,20 +22,18 @@ export const MOST_LIST_LEVELS = 9;
 export function listLevels(lists: readonly Sourced[], below?: ListLevels): ListLevels {
   const known = new Map<number, ListLevel>();
   return (level) => {
-    const remembered = known.get(level);
-    if (remembered) return remembered;
-    let { paragraph, text }: ListLevel = below?.(level) ?? { paragraph: {}, text: {} };
-    for (const { element, context } of lists) {
-      for (const name of ["a:defPPr", `a:lvl${level + 1}pPr`]) {
-        const properties = child(element, name);
-        if (!properties) continue;
-        paragraph = { ...paragraph, ...readParagraphLook(properties, context) };
-        const letters = child(properties, "a:defRPr");
-        text = { ...text, ...readTextLook(letters, context, text.lang) };
+    return getOrMake(known, level, () => {
+      let { paragraph, text }: ListLevel = below?.(level) ?? { paragraph: {}, text: {} };
+      for (const { element, context } of lists) {
+        for (const name of ["a:defPPr", `a:lvl${level + 1}pPr`]) {
+          const properties = child(element, name);
+          if (!properties) continue;
+          paragraph = { ...paragraph, ...readParagraphLook(properties, context) };
+          const letters = child(properties, "a:defRPr");
+          text = { ...text, ...readTextLook(letters, context, text.lang) };
+        }
       }
-    }
-    const result = { paragraph, text };
-    known.set(level, result);
-    return result;
+      return { paragraph, text };
+    });
   };
 }
