@@ -234,6 +234,20 @@ test("a card below which its person wrote after a restart doesn't come back, eit
   expect(written()).toEqual(before);
 });
 
+test("what a late yes led to is told, also by whoever may think no more this month", async () => {
+  await say("Charge Ann", invoice);
+  await core.until(() => approvals().length === 1);
+  await restart();
+  core.core.store.run("UPDATE agents SET monthly_budget_credits = 0");
+  await allow();
+  await core.until(() => isIdle() && approvals()[0]?.status === "done");
+  expect(written().at(-1)).toMatch(/Done: `Send invoice: Test, Ann`.*agent_limit/);
+  core.core.store.run("UPDATE agents SET monthly_budget_credits = NULL");
+  await say("Did it go through?", { text: "Yes." });
+  await core.until(isIdle);
+  expect(told()).toEqual([expect.stringMatching(isSent)]);
+});
+
 test("a no to one invoice is heard, whatever else is in its currency", async () => {
   const charge = (to: string, total: number): TestAnswer => ({
     tools: [{ name: "local_send_invoice", input: { to, total, currency: "EUR" } }],

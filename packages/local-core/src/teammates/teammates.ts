@@ -311,7 +311,7 @@ export class Teammates implements Answering {
     const { store } = this.#core;
     const { workspace_id: workspaceId, id: agentId } = agent;
     const paused = pauseOf(store, { workspaceId, agentId, personId: askerOf(store, turn) });
-    return paused ? { text: "", paused } : undefined;
+    return paused ? { text: "", paused, uses: note?.uses ?? [] } : undefined;
   }
 
   #finish(turn: Turn, reply: Reply): void {

@@ -6,6 +6,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { readingTools } from "../computer/allowed.ts";
 import type { CoreBase } from "../core-base.ts";
+import { errorOf } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { titleOf } from "./approval-cards.ts";
 import type { Kept } from "./approvals.ts";
@@ -75,7 +76,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   const isGroup = conversation.kind === "group";
   const { runId, approvalId = null } = turn.note ?? {};
   const isJob = runId !== undefined && !turn.stop.signal.aborted;
-  if (!isGroup && !((isJob || approvalId) && reply.error)) return reply;
+  if (!isGroup && !((isJob || approvalId) && errorOf(reply))) return reply;
   const rows = core.store.all<Told>(
     `SELECT status, record, (
          SELECT callsign FROM approvals same JOIN agents a ON a.id = same.agent_id
@@ -96,7 +97,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
       reading: JSON.stringify(readingTools),
     },
   );
-  const isWhole = !reply.error && !reply.isCutOff;
+  const isWhole = !errorOf(reply) && !reply.isCutOff;
   const isPlain = isWhole && rows.filter(({ status }) => status === "done").length < 2;
   const locale = personLocale(core, askerOf(core.store, turn) ?? "");
   const lines = new Map<string, number>();
@@ -125,5 +126,5 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   // Whoever wants the rest of a long answer can have it.
   const isUnsaid = has("done") && reply.error !== "model_cut_short";
   const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
-  return { ...reply, text, ...(isJob && { error }) };
+  return { ...reply, text, ...(isJob && !reply.paused && { error }) };
 }
