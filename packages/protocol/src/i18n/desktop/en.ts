@@ -16,7 +16,7 @@ export const desktopEnglish = {
   "desktop.about.update_failed": "Update failed.",
   "desktop.about.version": "Version {version}",
   "desktop.account.delete_body":
-    "You will be signed out. Your account, your conversations with agents and your connected accounts are deleted at once, and nothing brings them back. Messages you sent in shared spaces stay there.",
+    "You will be signed out. Your account, your conversations with agents and your connected accounts are deleted at once, and nothing brings them back. Messages you sent in shared spaces stay there. Where you are the last in a private group, but others wrote there too, it goes to the owner of its space, with all its messages.",
   "desktop.account.delete_hint":
     "Close your Orvane account and sign out. Its data is deleted at once.",
   "desktop.accounts.here": "On this computer",

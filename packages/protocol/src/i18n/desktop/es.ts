@@ -15,7 +15,7 @@ export const spanish: DesktopTranslation = {
   "desktop.about.update_failed": "La actualización falló.",
   "desktop.about.version": "Versión {version}",
   "desktop.account.delete_body":
-    "Se cerrará tu sesión. Tu cuenta, tus conversaciones con agentes y tus cuentas conectadas se eliminan al momento y no se pueden recuperar. Los mensajes que enviaste en espacios compartidos se conservan.",
+    "Se cerrará tu sesión. Tu cuenta, tus conversaciones con agentes y tus cuentas conectadas se eliminan al momento y no se pueden recuperar. Los mensajes que enviaste en espacios compartidos se conservan. Un grupo privado en el que solo quedas tú, pero en el que también escribieron otras personas, pasa a quien es propietario del espacio, con todos sus mensajes.",
   "desktop.account.delete_hint":
     "Cierra tu cuenta de Orvane y la sesión. Sus datos se eliminan al momento.",
   "desktop.accounts.here": "En este equipo",

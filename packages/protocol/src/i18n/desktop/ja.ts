@@ -15,7 +15,7 @@ export const japanese: DesktopTranslation = {
   "desktop.about.update_failed": "アップデートできませんでした。",
   "desktop.about.version": "バージョン {version}",
   "desktop.account.delete_body":
-    "ログアウトされます。アカウント、エージェントとの会話、接続したアカウントはすぐに削除され、元に戻せません。共有スペースで送信したメッセージは残ります。",
+    "ログアウトされます。アカウント、エージェントとの会話、接続したアカウントはすぐに削除され、元に戻せません。共有スペースで送信したメッセージは残ります。ほかの人も書き込み、今はあなただけが参加している非公開グループは、メッセージも含めてスペースの所有者に引き継がれます。",
   "desktop.account.delete_hint":
     "Orvane アカウントを閉じてログアウトします。データはすぐに削除されます。",
   "desktop.accounts.here": "このコンピューター",

@@ -15,7 +15,7 @@ export const korean: DesktopTranslation = {
   "desktop.about.update_failed": "업데이트하지 못했어요.",
   "desktop.about.version": "버전 {version}",
   "desktop.account.delete_body":
-    "로그아웃됩니다. 계정, 에이전트와의 대화, 연결된 계정은 바로 삭제되며 되돌릴 수 없습니다. 공유 스페이스에 보낸 메시지는 그대로 남습니다.",
+    "로그아웃됩니다. 계정, 에이전트와의 대화, 연결된 계정은 바로 삭제되며 되돌릴 수 없습니다. 공유 스페이스에 보낸 메시지는 그대로 남습니다. 다른 사람도 글을 남겼고 지금은 나만 있는 비공개 그룹은 모든 메시지와 함께 스페이스 소유자에게 넘어갑니다.",
   "desktop.account.delete_hint": "Orvane 계정을 닫고 로그아웃합니다. 데이터는 바로 삭제됩니다.",
   "desktop.accounts.here": "이 컴퓨터",
   "desktop.accounts.join": "다른 스페이스 참여…",

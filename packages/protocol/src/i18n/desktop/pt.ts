@@ -15,7 +15,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.about.update_failed": "A atualização falhou.",
   "desktop.about.version": "Versão {version}",
   "desktop.account.delete_body":
-    "Você sairá da conta. Sua conta, suas conversas com agentes e suas contas conectadas são eliminadas na hora e não podem ser recuperadas. As mensagens que você enviou em espaços compartilhados permanecem lá.",
+    "Você sairá da conta. Sua conta, suas conversas com agentes e suas contas conectadas são eliminadas na hora e não podem ser recuperadas. As mensagens que você enviou em espaços compartilhados permanecem lá. Um grupo privado em que só resta você, mas em que outras pessoas também escreveram, passa para quem é dono do espaço, com todas as mensagens.",
   "desktop.account.delete_hint":
     "Encerra sua conta Orvane e sai dela. Os dados são eliminados na hora.",
   "desktop.accounts.here": "Neste computador",

@@ -15,7 +15,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.about.update_failed": "更新失败。",
   "desktop.about.version": "版本 {version}",
   "desktop.account.delete_body":
-    "你将退出登录。你的账号、你与智能体的对话以及你连接的账号会立即删除，且无法恢复。你在共享空间中发送的消息会保留。",
+    "你将退出登录。你的账号、你与智能体的对话以及你连接的账号会立即删除，且无法恢复。你在共享空间中发送的消息会保留。只剩你一人、但其他人也写过消息的私密群组，会连同全部消息转交给空间的所有者。",
   "desktop.account.delete_hint": "关闭你的 Orvane 账号并退出登录。其数据会立即删除。",
   "desktop.accounts.here": "在这台电脑上",
   "desktop.accounts.join": "加入其他空间…",

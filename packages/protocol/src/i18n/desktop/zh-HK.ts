@@ -15,7 +15,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.about.update_failed": "更新失敗。",
   "desktop.about.version": "版本 {version}",
   "desktop.account.delete_body":
-    "你將會登出。你的帳戶、你與智能體的對話以及你連接的帳戶會即時刪除，而且無法復原。你在共享空間中傳送的訊息會保留。",
+    "你將會登出。你的帳戶、你與智能體的對話以及你連接的帳戶會即時刪除，而且無法復原。你在共享空間中傳送的訊息會保留。只剩你一人、但其他人也寫過訊息的私密群組，會連同全部訊息轉交給空間的擁有者。",
   "desktop.account.delete_hint": "關閉你的 Orvane 帳戶並登出。其資料會即時刪除。",
   "desktop.accounts.here": "在這部電腦上",
   "desktop.accounts.join": "加入其他空間…",
