@@ -188,9 +188,14 @@ test("another network ends a line only where nothing comes through it any more",
   account.link.connect();
   const socket = await connected();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  socket.on("message", (data) => {
+    const { id, args } = JSON.parse(String(data));
+    if (args.includes("agents.get")) socket.send(JSON.stringify({ kind: "answer", id, value: "" }));
+  });
   account.link.networkChanged();
-  // A sign has come.
-  while (vi.getTimerCount() > 0) await new Promise((resolve) => setImmediate(resolve));
+  // The sign comes before the answer.
+  await account.link.call("query", "{}", "agents.get", "{}");
+  vi.advanceTimersByTime(5000);
   expect(account.link.state).toBe("connected");
   socket.pause();
   account.link.networkChanged();

@@ -121,6 +121,7 @@ export class ServiceLink {
       this.#tried.resolve();
     });
     socket.on("ping", () => this.#listen());
+    socket.on("pong", () => this.#listen());
     socket.on("message", (data: Buffer) => {
       try {
         if (data.length > MOST_NEWS_BYTES) throw new RangeError(`It has ${data.length} bytes`);
@@ -191,11 +192,9 @@ export class ServiceLink {
 
   /** A network of containers is nothing to the line, and behind a new tunnel it may be dead. */
   networkChanged(): void {
-    const socket = this.#socket;
-    if (socket?.readyState !== WebSocket.OPEN) return void this.renew();
-    const timer = setTimeout(() => socket.terminate(), SIGN_MS).unref();
-    socket.once("pong", () => clearTimeout(timer));
-    socket.ping();
+    if (this.#socket?.readyState !== WebSocket.OPEN) return void this.renew();
+    this.#listen(SIGN_MS);
+    this.#socket.ping();
   }
 
   /** The way it was connected may be gone, though nobody said so. */
@@ -214,9 +213,9 @@ export class ServiceLink {
     this.#socket?.terminate();
   }
 
-  #listen(): void {
+  #listen(patienceMs = SILENCE_MS): void {
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.#socket?.terminate(), SILENCE_MS).unref();
+    this.#silence = setTimeout(() => this.#socket?.terminate(), patienceMs).unref();
   }
 
   #receive(news: CoreNews): void {
