@@ -94,14 +94,15 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   expect(await row()).toMatchObject(isRead);
 
   await ann.send(workspaceId, thread, "@Ben the cake?");
-  const latest_reply = { name: "Ann", preview: "@Ben the cake?" };
+  await ann.send(workspaceId, thread, "For ten");
+  const latest_reply = { name: "Ann", preview: "For ten" };
   const isMissed = { unread: true, mentioned: true, missed_thread: thread };
   expect(await row()).toMatchObject({ ...isMissed, latest_reply });
   await ann.send(workspaceId, group, "Back to work");
   await open(group);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(await row()).toMatchObject({ ...isMissed, latest_reply: null });
-  expect(told()).toEqual(["mention: @Ben the cake?"]);
+  expect(told()).toEqual(["mention: @Ben the cake?", "message: For ten"]);
 
   await open(thread);
   await vi.waitFor(async () => expect(await row()).toMatchObject(isRead));
@@ -112,7 +113,7 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   await ben.ask("query", "conv.open", { workspaceId, convStreamId: thread, isCovered: true });
   await ann.send(workspaceId, thread, "Chocolate?");
   expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
-  await vi.waitFor(() => expect(told()).toEqual([expect.any(String), "message: Chocolate?"]));
+  await vi.waitFor(() => expect(told().slice(2)).toEqual(["message: Chocolate?"]));
   const feed = await ben.request<ActivityFeed>("GET", "/api/app/activity", workspaceId);
   expect(feed.entries.find(({ key }) => key === thread)).toMatchObject({ unread_count: 1 });
   const all = { filter: "all", snapshot: feed.snapshot };

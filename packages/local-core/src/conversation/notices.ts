@@ -26,7 +26,7 @@ export function tellReaders(
   const { id, workspace_id: workspaceId } = conversation;
   const { thread_root_id: rootId } = message;
   const streamId = rootId === null ? id : threadOf(conversation, rootId);
-  const people = peopleAround(store, conversation, message);
+  const people = peopleAround(store, conversation, message, streamId);
   const inSight = new Map<string, ReadonlySet<string>>();
   for (const { accountId, open } of callers)
     if (accountId !== undefined && people.has(accountId))
@@ -37,14 +37,14 @@ export function tellReaders(
   const notified = { message: new Set<string>(), mention: new Set<string>() };
   /** By what their rows show of it, which is the same for most. */
   const hearers = new Map<string, Set<string>>();
-  for (const [personId, { isMuted, isMentioned, isSpeaker, missedThread }] of people) {
+  for (const [personId, { isMuted, isMentioned, isConcerned, missedThread }] of people) {
     const seen = inSight.get(personId);
     const isForOthers = hearerId !== undefined && personId !== hearerId;
     const isSeen = isForOthers || personId === message.author_id || seen?.has(streamId) === true;
     // What was written without a connection comes behind messages that its author hasn't seen.
     const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, id, message.seq));
     if (isReading) readers.add(personId);
-    const isMissed = rootId !== null && !isSeen && (isMentioned || isSpeaker) === 1;
+    const isMissed = rootId !== null && !isSeen && (isMentioned || isConcerned) === 1;
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
     const isToHear = isNews && !isMuted && message.author_kind !== "system";
@@ -105,19 +105,22 @@ function peopleAround(
   store: Store,
   { id, workspace_id: workspaceId, kind, agent_id }: ConversationRow,
   { seq, thread_root_id: rootId }: MessageRow,
+  streamId: string,
 ) {
   const people = store.all<{
     readonly id: string;
     readonly isMuted: number;
     readonly isMentioned: number;
-    /** They began the thread, or have replied in it. */
-    readonly isSpeaker: number;
+    /** They began the thread, or have replied in it, or have yet to see what was said to them there. */
+    readonly isConcerned: number;
     /** In which they have missed something already. */
     readonly missedThread: string | null;
   }>(
     `SELECT p.account_id AS id, coalesce(r.muted, 0) AS isMuted, n.seq IS NOT NULL AS isMentioned,
        p.account_id IN (SELECT author_id FROM messages WHERE id = @rootId
-         UNION ALL SELECT author_id FROM messages WHERE thread_root_id = @rootId) AS isSpeaker,
+         UNION ALL SELECT author_id FROM messages WHERE thread_root_id = @rootId)
+         OR EXISTS (SELECT 1 FROM missed_threads x WHERE x.account_id = p.account_id
+           AND x.conversation_id = @id AND x.stream_id = @streamId) AS isConcerned,
        (SELECT stream_id FROM missed_threads x WHERE x.account_id = p.account_id
           AND x.conversation_id = @id ORDER BY x.last_seq DESC LIMIT 1) AS missedThread
      FROM participants p
@@ -125,7 +128,14 @@ function peopleAround(
        AND r.row_key = @rowKey
      LEFT JOIN mentions n ON n.seq = @seq AND n.account_id = p.account_id
      WHERE p.conversation_id = @id`,
-    { id, workspaceId, seq, rootId, rowKey: kind === "session" ? `agent:${agent_id}` : id },
+    {
+      id,
+      workspaceId,
+      seq,
+      rootId,
+      streamId,
+      rowKey: kind === "session" ? `agent:${agent_id}` : id,
+    },
   );
   return new Map(people.map((person) => [person.id, person]));
 }
