@@ -115,10 +115,19 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
   await vi.waitFor(() => expect(told().slice(2)).toEqual(["message: Chocolate?"]));
   const feed = await ben.request<ActivityFeed>("GET", "/api/app/activity", workspaceId);
-  expect(feed.entries.find(({ key }) => key === thread)).toMatchObject({ unread_count: 1 });
+  expect(feed.entries.filter((entry) => entry.has_unread)).toMatchObject([
+    { key: thread, unread_count: 1 },
+  ]);
   const all = { filter: "all", snapshot: feed.snapshot };
   await ben.request("POST", "/api/app/activity/read", workspaceId, all);
   expect(await row()).toMatchObject(isRead);
+
+  // He reads the thread beside an older part of the group, to which its replies were news as well.
+  await ben.ask("command", "conv.close", { convStreamId: group });
+  await ann.send(workspaceId, thread, "@Ben hello?");
+  expect(await row()).toMatchObject(isMissed);
+  await open(thread);
+  await vi.waitFor(async () => expect(await row()).toMatchObject(isRead));
 });
 
 test("what was said while the line was down is told once it is back, and once", async () => {

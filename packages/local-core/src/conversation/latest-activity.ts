@@ -7,9 +7,7 @@ import {
   aroundPreview,
   beginningOfWords,
   describe,
-  hasNews,
   isMentioned,
-  isUnread,
   type ListedConversation,
   latestWords,
 } from "./listed.ts";
@@ -52,7 +50,7 @@ function latestConversations(
 ): string[] {
   const shared = {
     all: "",
-    unread: `AND ${hasNews}`,
+    unread: "AND c.last_seq > coalesce(r.seq, 0)",
     related: `AND (c.kind = 'direct' OR ${isMentioned})`,
   }[filter];
   return store.values<string>(
@@ -78,7 +76,6 @@ function latestConversations(
  * something unread is nothing new to them.
  */
 function newMessages(store: Store, accountId: string, row: ListedConversation): number {
-  if (!isUnread(row)) return 0;
   const count = store.value<number>(
     `SELECT count(*) FROM messages
      WHERE conversation_id = ? AND thread_root_id IS NULL AND seq > ? AND author_id IS NOT ?`,
@@ -106,7 +103,8 @@ function conversationEntry(row: ListedConversation, unreadCount: number): Latest
       preview: row.preview,
       preview_sender: isGroup ? (row.preview_name ?? "") : "",
       ...aroundPreview(row),
-      has_unread: isUnread(row),
+      // What was missed in a thread stands with that one.
+      has_unread: row.last_seq > row.read_seq,
       unread_count: unreadCount,
     },
   };
@@ -131,23 +129,25 @@ interface ThreadRow {
 const isOwnThread = `(@me = (SELECT author_id FROM messages WHERE id = t.root_id) OR EXISTS (
   SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`;
 
-const isMissedThread = `x.account_id = @me AND x.conversation_id = c.id
-  AND x.stream_id = 'thread:' || c.group_id || ':' || t.root_id`;
 /** How far the reader has seen the thread. An open group shows no replies. */
 const threadRead = "min(coalesce(r.seq, 0), coalesce(x.first_seq - 1, r.seq, 0))";
 
-/** What is new and concerns the reader in person, however far back: lists of activity end. */
-export function unreadRelated(
+/** The conversations and threads with something new, however far back: lists of activity end. */
+export function unreadStreams(
   store: Store,
   { accountId, workspaceId }: ActivityReader,
+  filter: ActivityFilter,
 ): readonly string[] {
+  const related = `AND (c.kind <> 'group' OR ${isMentioned} OR EXISTS (
+    SELECT 1 FROM threads t
+    WHERE t.conversation_id = c.id AND t.last_seq > coalesce(r.seq, 0) AND ${isOwnThread}))`;
   return store.values<string>(
     `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
      LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND ${hasNews}
-       AND (c.kind <> 'group' OR ${isMentioned} OR EXISTS (
-         SELECT 1 FROM threads t LEFT JOIN missed_threads x ON ${isMissedThread}
-         WHERE t.conversation_id = c.id AND t.last_seq > ${threadRead} AND ${isOwnThread}))`,
+     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND c.last_seq > coalesce(r.seq, 0)
+       ${filter === "related" ? related : ""}
+     UNION ALL SELECT x.stream_id FROM missed_threads x JOIN conversations c ON c.id = x.conversation_id
+     WHERE x.account_id = @me AND c.workspace_id = @workspaceId`,
     { me: accountId, workspaceId },
   );
 }
@@ -171,7 +171,8 @@ function latestThreads(
        CROSS JOIN conversations c ON c.id = p.conversation_id
        CROSS JOIN threads t ON t.conversation_id = c.id
        LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
-       LEFT JOIN missed_threads x ON ${isMissedThread}
+       LEFT JOIN missed_threads x ON x.account_id = @me AND x.conversation_id = c.id
+         AND x.stream_id = 'thread:' || c.group_id || ':' || t.root_id
        WHERE p.account_id = @me AND p.kind = 'group' AND c.workspace_id = @workspaceId ${wanted}
        ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}
      )

@@ -16,17 +16,21 @@ export function markRead(
   upToSeq = Number.MAX_SAFE_INTEGER,
 ): void {
   const conversationId = containingConversation(streamId);
-  const marked = store.run(
-    streamId === conversationId
-      ? `INSERT INTO read_marks (account_id, conversation_id, seq)
-         SELECT p.account_id, c.id, min(c.last_seq, @upToSeq)
-         FROM participants p JOIN conversations c ON c.id = p.conversation_id
-         WHERE p.conversation_id = @streamId AND p.account_id = @accountId AND c.last_seq > 0
-         ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`
-      : `DELETE FROM missed_threads
-         WHERE account_id = @accountId AND stream_id = @streamId AND last_seq <= @upToSeq`,
+  let marked = store.run(
+    `DELETE FROM missed_threads
+     WHERE account_id = @accountId AND stream_id = @streamId AND last_seq <= @upToSeq`,
     { accountId, streamId, upToSeq },
   );
+  // Replies are news of the group, too, which may stand open at an older part.
+  if (streamId === conversationId || hasReadAll(store, accountId, conversationId))
+    marked += store.run(
+      `INSERT INTO read_marks (account_id, conversation_id, seq)
+       SELECT p.account_id, c.id, min(c.last_seq, @upToSeq)
+       FROM participants p JOIN conversations c ON c.id = p.conversation_id
+       WHERE p.conversation_id = @conversationId AND p.account_id = @accountId AND c.last_seq > 0
+       ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
+      { accountId, conversationId, upToSeq },
+    );
   if (marked === 0) return;
   const { workspace_id, kind } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
@@ -121,29 +125,6 @@ export const hasReadAll = (
          WHERE account_id = @accountId AND conversation_id = @conversationId), 0)`,
     { accountId, conversationId, seq },
   );
-
-/** Those threads of the conversations in which the reader missed something. */
-export const missedThreads = (store: Store, accountId: string, conversations: readonly string[]) =>
-  store.values<string>(
-    `SELECT stream_id FROM missed_threads
-     WHERE account_id = ? AND conversation_id IN (SELECT value FROM json_each(?))`,
-    accountId,
-    JSON.stringify(conversations),
-  );
-
-/** Those in which something is new, muted ones among them. */
-export function unreadConversations(
-  store: Store,
-  accountId: string,
-  workspaceId: string,
-): readonly string[] {
-  return store.values<string>(
-    `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
-     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = p.account_id
-     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND ${hasNews}`,
-    { me: accountId, workspaceId },
-  );
-}
 
 /**
  * How many conversations hold something new, those left out that lists don't mark: muted ones,

@@ -1,8 +1,8 @@
 // The activity feed. Reading all of it leaves unread what came after it was shown.
 
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
-import { latestActivity, unreadRelated } from "../conversation/latest-activity.ts";
-import { markRead, missedThreads, unreadConversations } from "../conversation/read-marks.ts";
+import { latestActivity, unreadStreams } from "../conversation/latest-activity.ts";
+import { markRead } from "../conversation/read-marks.ts";
 import { wholeNumber } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -23,11 +23,8 @@ export const activityRoutes = {
     const reader = readerOf(request);
     const upTo = wholeNumber(body, "snapshot") ?? 0;
     // The feed ends somewhere. What is unread behind its end is part of all of it, too.
-    const unread =
-      body.filter === "related"
-        ? unreadRelated(store, reader)
-        : unreadConversations(store, reader.accountId, reader.workspaceId);
-    for (const id of [...unread, ...missedThreads(store, reader.accountId, unread)])
+    const filter = body.filter === "related" ? "related" : "all";
+    for (const id of unreadStreams(store, reader, filter))
       markRead(store, reader.accountId, id, changes, upTo);
   },
 } satisfies Partial<WebHandlers>;
