@@ -175,12 +175,18 @@ function leaveFirst(composer: HTMLElement, leave: () => void): void {
 
 /** For buttons that go away when they are pressed, or can't be pressed again. */
 export const leavesWhenPressed = { "data-leaves": "" };
+/** For those that answer a question, which may be another one a moment later. They wait for the core. */
+export const leavesWhenAnswered = { "data-leaves": "answered" };
 
 function pressAndLeave(event: MouseEvent): void {
   const isByKeys = event.isTrusted && event.detail === 0;
   const button = isByKeys && (event.target as Element).closest<HTMLElement>("[data-leaves]");
   const composer = button && !isCovered() && composerOf(button);
   if (!composer) return;
+  if (button.dataset.leaves === "answered") {
+    composer.focus({ preventScroll: true });
+    return;
+  }
   event.stopPropagation();
   leaveFirst(composer, () => button.click());
 }
@@ -208,7 +214,7 @@ export function keepFocus(): () => void {
       if (composer && isSeen(composer) && !isCovered()) comeBack(composer);
       else focusWhatShows();
     }
-    if (!lost.matches(":disabled")) return;
+    if (!lost.isConnected || !lost.matches(":disabled")) return;
     // It comes back, or goes once its work is done.
     const whenDone = new MutationObserver(() => {
       if (lost.isConnected && lost.matches(":disabled")) return;
