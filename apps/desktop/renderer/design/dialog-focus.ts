@@ -48,11 +48,19 @@ export function useDialogFocusReturn(
     return false;
   };
   const isShown = useRef(false);
+  const isLeft = useRef(false);
   useLayoutEffect(() => {
     // While it fades away: screen readers lose their way when what has the focus is gone.
     const place = isShown.current && !open && placeBehind();
     isShown.current = open;
-    if (place instanceof HTMLElement) place.focus({ preventScroll: true });
+    if (open) isLeft.current = false;
+    if (!(place instanceof HTMLElement)) return;
+    place.focus({ preventScroll: true });
+    isLeft.current = true;
   });
-  return placeBehind;
+  // Whoever has gone on from there by the time that it is gone isn't brought back.
+  return () => {
+    const isElsewhere = isLeft.current && document.activeElement !== document.body;
+    return !isElsewhere && placeBehind();
+  };
 }
