@@ -254,6 +254,15 @@ test.each([
   expect(await ask([said])).toMatchObject({ thoughts, text, end: "done" });
 });
 
+test.each([
+  ["Limit reached in organization org-7hOak on tokens per min. Try again in 2s.", "rate_limited"],
+  ["Limit reached on tokens per min. Try again in 7h12m.", "model_resting"],
+])("%s", async (message, end) => {
+  const refusal: TestAnswer = (response) =>
+    response.writeHead(429, { "retry-after": "0" }).end(JSON.stringify({ error: { message } }));
+  expect(await ask([refusal])).toMatchObject({ end });
+});
+
 test("a question that is more than a plan has for a minute is too large", async () => {
   const message =
     "Request too large for small on tokens per min (TPM): Limit 6000, Requested 9341.";

@@ -58,7 +58,7 @@ const isUsedUp = ({ code, type }: { readonly code?: unknown; readonly type?: unk
 /** Free plans have so much for an hour, or a day. Some servers tell that in words alone. */
 const restsForLong = ({ headers, message }: { headers?: Headers | undefined; message: string }) =>
   Number(headers?.get("retry-after")) * 1000 > LONGEST_PAUSE_MS ||
-  /\b(?:days?|hours?|\d+h)/i.test(message);
+  /\b(?:day|hour|\d+h(?:\d|\b))/i.test(message);
 
 /** The network tells it like this once an answer has begun. */
 function isLostConnection(error: unknown): boolean {
