@@ -14,9 +14,6 @@ const QUICK_MS = 150;
 /** Stands where a copy is on its way: a picture that was refused would look broken. */
 const NOTHING = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
 
-/** Pictures whose places were kept by empty ones, while their copies were made. */
-const placed = new Set<string>();
-
 /** True once something lasts longer than a moment: what comes at once never flashes. */
 export function useLateMark(active: boolean, subject: string): boolean {
   const [marked, setMarked] = useState<string>();
@@ -71,9 +68,10 @@ function LoadedImage({
   const [copy, setCopy] = useState<{ readonly attempt: string; readonly address?: string }>();
   const current = copy?.attempt === attempt ? copy : undefined;
   const isSized = /[?&]w=/.test(url);
-  const first = isSized && !placed.has(url) ? `${url}&${PLACE_FIRST}` : url;
-  const shown = current ? current.address : isKnownToFit(url) ? first : undefined;
+  /** The try whose place is kept by an empty picture, while a copy is made. */
   const [place, setPlace] = useState<string>();
+  const first = isSized && place !== attempt ? `${url}&${PLACE_FIRST}` : url;
+  const shown = current ? current.address : isKnownToFit(url) ? first : undefined;
   useEffect(() => {
     if (isKnownToFit(url)) return;
     void fittingPicture(url).then((address) =>
@@ -91,10 +89,8 @@ function LoadedImage({
       draggable={false}
       onLoad={(event) => {
         if (!shown) return;
-        if (event.currentTarget.naturalWidth === PLACE_WIDTH) {
-          placed.add(url);
+        if (first !== url && event.currentTarget.naturalWidth === PLACE_WIDTH)
           return setPlace(attempt);
-        }
         setOutcome({ attempt, loaded: true });
         onLoad?.(event);
       }}
