@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
+import { IconButton } from "./icon-button.tsx";
 
 const tones = {
   neutral: "bg-sidebar [&>svg]:text-muted-foreground",
@@ -69,15 +70,13 @@ export function InlineBanner({
         </Button>
       )}
       {onDismiss && (
-        <Button
-          size="icon-sm"
-          variant="ghost"
+        <IconButton
           className="text-current"
-          aria-label={t("common.components.close")}
+          label={t("common.components.close")}
           onClick={onDismiss}
         >
           <X />
-        </Button>
+        </IconButton>
       )}
     </div>
   );

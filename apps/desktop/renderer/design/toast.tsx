@@ -12,8 +12,8 @@ import { FailureNoticeProvider } from "../data/failures.ts";
 import { useLatest } from "../data/latest.ts";
 import { useSame } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
-import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
+import { IconButton } from "./icon-button.tsx";
 
 export interface ToastRequest {
   readonly title: string;
@@ -139,15 +139,13 @@ export function Toaster({ className }: { readonly className?: string }) {
               <div className="mt-0.5 text-muted-foreground text-xs">{description}</div>
             )}
           </div>
-          <Button
-            variant="ghost"
-            size="icon-sm"
+          <IconButton
             className="-my-1 -mr-1"
-            aria-label={t("common.components.close")}
+            label={t("common.components.close")}
             onClick={() => dismissToast(id)}
           >
             <X />
-          </Button>
+          </IconButton>
         </div>
       ))}
     </div>

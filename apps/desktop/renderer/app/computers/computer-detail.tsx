@@ -11,6 +11,7 @@ import { useAgentsQuery } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import { CountChip } from "../../design/segmented-control.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../design/tabs.tsx";
@@ -137,15 +138,13 @@ function ComputerHeader({ computer, thisComputer, onBack }: ComputerViewProps) {
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <h1 className="truncate font-semibold text-lg">{name}</h1>
           {can.edit && (
-            <Button
-              variant="ghost"
-              size="icon-sm"
-              aria-label={text("edit_profile")}
+            <IconButton
+              label={text("edit_profile")}
               title={text("edit_profile")}
               onClick={() => setEditing(true)}
             >
               <Pencil className="size-3.5" />
-            </Button>
+            </IconButton>
           )}
           {thisComputer && (
             <Badge className="border bg-transparent text-foreground">{thisComputer.label}</Badge>
@@ -188,15 +187,14 @@ function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps)
   return (
     <>
       <span title={label}>
-        <Button
-          variant="ghost"
+        <IconButton
           size="icon"
-          aria-label={label}
+          label={label}
           disabled={!computer.can.delete}
           onClick={() => setAsking(true)}
         >
           <Trash2 />
-        </Button>
+        </IconButton>
       </span>
       <ConfirmDialog
         open={asking}

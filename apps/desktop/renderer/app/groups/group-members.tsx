@@ -15,8 +15,8 @@ import {
   type WorkspaceAgent,
 } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
-import { Button } from "../../design/button.tsx";
 import { DialogTitle } from "../../design/dialog.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { SectionsInSight } from "../../design/sections-in-sight.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -36,14 +36,9 @@ export function BackTitle({
   const { t } = useI18n();
   return (
     <DialogTitle className="-ml-1.5 flex items-center gap-1.5">
-      <Button
-        variant="ghost"
-        size="icon-sm"
-        aria-label={t("settings.chat.aria_back")}
-        onClick={onBack}
-      >
+      <IconButton label={t("settings.chat.aria_back")} onClick={onBack}>
         <ArrowLeft />
-      </Button>
+      </IconButton>
       {children}
     </DialogTitle>
   );
@@ -187,16 +182,14 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
   if (!memberId || !(canRemove || isOwnComputers)) return null;
   const label = t("settings.chat.group_remove_member_named", { name });
   return (
-    <Button
-      variant="ghost"
-      size="icon-sm"
-      aria-label={label}
+    <IconButton
+      label={label}
       title={label}
       disabled={pending}
       onClick={() => void remove({ id: group.id, memberId, workspaceId })}
     >
       <X />
-    </Button>
+    </IconButton>
   );
 }
 

@@ -13,10 +13,10 @@ import {
 } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
-import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
 import { FoldArrow } from "../../design/fold.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -110,15 +110,13 @@ export function MembersDirectory({
         <span className="grow text-faint-foreground text-xs tabular-nums">
           {agents.length + people.length}
         </span>
-        <Button
-          variant="ghost"
-          size="icon-sm"
+        <IconButton
           className="[-webkit-app-region:no-drag]"
-          aria-label={t("settings.chat.aria_close")}
+          label={t("settings.chat.aria_close")}
           onClick={() => goTo({ page: null })}
         >
           <X />
-        </Button>
+        </IconButton>
       </header>
       <div className="px-3 pb-2">
         <SearchField

@@ -2,8 +2,8 @@ import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { Clock, Play, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { Badge } from "../../design/badge.tsx";
-import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { IconButton } from "../../design/icon-button.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
@@ -80,26 +80,18 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
             onCheckedChange={(next) => void setEnabled(next)}
           />
           <TooltipHint content={text("run_now")}>
-            <Button
-              variant="ghost"
-              size="icon-sm"
-              aria-label={text("run_now")}
+            <IconButton
+              label={text("run_now")}
               disabled={busy || !canRun}
               onClick={() => void runNow()}
             >
               <Play />
-            </Button>
+            </IconButton>
           </TooltipHint>
           <TooltipHint content={text("delete")}>
-            <Button
-              variant="ghost"
-              size="icon-sm"
-              aria-label={text("delete")}
-              disabled={busy}
-              onClick={() => setAsked(true)}
-            >
+            <IconButton label={text("delete")} disabled={busy} onClick={() => setAsked(true)}>
               <Trash2 />
-            </Button>
+            </IconButton>
           </TooltipHint>
         </div>
       </div>

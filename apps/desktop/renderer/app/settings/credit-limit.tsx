@@ -17,6 +17,7 @@ import {
   useUnsaved,
 } from "../../design/dialog.tsx";
 import { Field } from "../../design/field.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { NumberField } from "../../design/number-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -53,15 +54,13 @@ export function CreditLimitCell({ row, canEdit, onEdit }: CreditLimitCellProps) 
       </span>
       {hasLimits && <span className="text-muted-foreground">/ {limitText}</span>}
       {hasLimits && canEdit && (
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          aria-label={t("workspace.credit_limit_edit")}
+        <IconButton
+          label={t("workspace.credit_limit_edit")}
           title={t("workspace.credit_limit_edit")}
           onClick={() => onEdit(row)}
         >
           <Pencil />
-        </Button>
+        </IconButton>
       )}
     </span>
   );

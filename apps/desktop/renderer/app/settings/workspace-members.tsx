@@ -10,6 +10,7 @@ import { useWish } from "../../data/wish.ts";
 import { useIsUnpaid, useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
@@ -197,16 +198,14 @@ function RemoveButton({ member, canRemove, busy, onAction }: RemoveButtonProps) 
   if (role === "owner" || (!isOwn && !canRemove)) return null;
   const label = t("workspace.remove_member");
   return (
-    <Button
-      variant="ghost"
-      size="icon-sm"
-      aria-label={label}
+    <IconButton
+      label={label}
       title={label}
       disabled={busy}
       onClick={() => onAction(isOwn ? { kind: "leave" } : { kind: "remove", userId, name })}
     >
       <X />
-    </Button>
+    </IconButton>
   );
 }
 
@@ -308,24 +307,16 @@ function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
         )}
       </div>
       {!refusal && code !== "" && (
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          aria-label={t("workspace.invite_copy")}
+        <IconButton
+          label={t("workspace.invite_copy")}
           onClick={() => void copyLink(invite, t("workspace.invite_copied"))}
         >
           <Copy />
-        </Button>
+        </IconButton>
       )}
-      <Button
-        variant="ghost"
-        size="icon-sm"
-        aria-label={t("workspace.confirm.revoke_action")}
-        disabled={busy}
-        onClick={onRevoke}
-      >
+      <IconButton label={t("workspace.confirm.revoke_action")} disabled={busy} onClick={onRevoke}>
         <Trash2 />
-      </Button>
+      </IconButton>
     </li>
   );
 }

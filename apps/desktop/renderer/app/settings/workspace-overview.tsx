@@ -11,6 +11,7 @@ import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
+import { IconButton } from "../../design/icon-button.tsx";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
@@ -75,15 +76,13 @@ function WorkspaceId({ id }: { readonly id: string }) {
     <div className="mt-3 flex items-center gap-2 text-muted-foreground text-xs">
       <span className="shrink-0">{t("workspace.field_id")}</span>
       <code className="select-all truncate text-foreground">{id}</code>
-      <Button
-        variant="ghost"
-        size="icon-sm"
-        aria-label={label}
+      <IconButton
+        label={label}
         title={label}
         onClick={() => void copy(id, t("workspace.id_copy_failed"))}
       >
         {copied ? <Check /> : <Copy />}
-      </Button>
+      </IconButton>
     </div>
   );
 }

@@ -4,8 +4,8 @@ import { useEffect, useRef, useState } from "react";
 import { readStoredFlag, writeStoredFlag } from "../../data/stored.ts";
 import { asOneStop } from "../../design/arrow-keys.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
-import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { HintedButton, IconButton } from "../../design/icon-button.tsx";
 import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -49,14 +49,9 @@ export function NavRail({
           shortcut={shortcutText("toggleSidebar")}
           side="right"
         >
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label={t("desktop.menu.toggle_sidebar")}
-            onClick={onToggleList}
-          >
+          <IconButton size="icon" label={t("desktop.menu.toggle_sidebar")} onClick={onToggleList}>
             <PanelLeftOpen />
-          </Button>
+          </IconButton>
         </TooltipHint>
       )}
       <ul
@@ -77,25 +72,19 @@ export function NavRail({
         ))}
       </ul>
       {workspaces.length > 1 && (
-        <Button
-          variant="ghost"
+        <IconButton
           size="icon"
-          aria-label={t(collapsed ? "workspace.rail_expand" : "workspace.rail_collapse")}
+          label={t(collapsed ? "workspace.rail_expand" : "workspace.rail_collapse")}
           {...toggleProps}
         >
           {collapsed ? <ChevronsUpDown /> : <ChevronsDownUp />}
-        </Button>
+        </IconButton>
       )}
       {canCreate && (
         <TooltipHint content={t("workspace.create")} side="right">
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label={t("workspace.create")}
-            onClick={() => setCreating(true)}
-          >
+          <IconButton size="icon" label={t("workspace.create")} onClick={() => setCreating(true)}>
             <Plus />
-          </Button>
+          </IconButton>
         </TooltipHint>
       )}
       <span className="mt-auto" />
@@ -139,25 +128,20 @@ function RailItem({ workspace, index, selected, hidden, revealing, onSelect }: R
           selected ? "h-6" : unread ? "h-2" : "h-0",
         )}
       />
-      <TooltipHint
-        content={label}
+      <HintedButton
+        label={label}
         shortcut={digit === undefined ? undefined : shortcutText("goToSpace", digit)}
         side="right"
+        aria-current={selected || undefined}
+        aria-keyshortcuts={digit === undefined ? undefined : ariaKeyShortcuts("goToSpace", digit)}
+        onClick={() => onSelect(workspace)}
+        className={mergeClassNames(
+          "rounded-[10px] p-0.5",
+          !selected && "opacity-75 hover:opacity-100",
+        )}
       >
-        <button
-          type="button"
-          aria-label={label}
-          aria-current={selected || undefined}
-          aria-keyshortcuts={digit === undefined ? undefined : ariaKeyShortcuts("goToSpace", digit)}
-          onClick={() => onSelect(workspace)}
-          className={mergeClassNames(
-            "rounded-[10px] p-0.5",
-            !selected && "opacity-75 hover:opacity-100",
-          )}
-        >
-          <Avatar name={name} avatar={avatar} />
-        </button>
-      </TooltipHint>
+        <Avatar name={name} avatar={avatar} />
+      </HintedButton>
     </li>
   );
 }

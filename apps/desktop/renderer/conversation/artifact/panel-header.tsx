@@ -4,7 +4,7 @@ import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-r
 import { type ReactNode, useState } from "react";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
-import { headerButton } from "../../design/icon-button-look.ts";
+import { HintedButton, headerButton } from "../../design/icon-button.tsx";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -21,11 +21,9 @@ interface PanelHeaderButtonProps {
 
 function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButtonProps) {
   return (
-    <TooltipHint content={label} shortcut={shortcut}>
-      <button type="button" aria-label={label} onClick={onClick} className={headerButton}>
-        {icon}
-      </button>
-    </TooltipHint>
+    <HintedButton label={label} shortcut={shortcut} onClick={onClick} className={headerButton}>
+      {icon}
+    </HintedButton>
   );
 }
 

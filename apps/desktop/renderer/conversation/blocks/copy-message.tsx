@@ -1,7 +1,6 @@
 import { Check, Copy } from "lucide-react";
 import { useCopied } from "../../design/copied.ts";
-import { hoverButton } from "../../design/icon-button-look.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
+import { HintedButton, hoverButton } from "../../design/icon-button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { formattedText } from "../../prose/formatted-text.ts";
 
@@ -17,15 +16,13 @@ export function CopyMessageButton({ text, isByAgent, copyShortcut }: CopyMessage
   const label = t(copied ? "desktop.preview.copied" : "desktop.message.copy");
   if (!text) return null;
   return (
-    <TooltipHint content={label} shortcut={copied ? undefined : copyShortcut}>
-      <button
-        type="button"
-        aria-label={label}
-        onClick={() => void copy(formattedText(text, isByAgent))}
-        className={hoverButton}
-      >
-        {copied ? <Check className="text-success" /> : <Copy />}
-      </button>
-    </TooltipHint>
+    <HintedButton
+      label={label}
+      shortcut={copied ? undefined : copyShortcut}
+      onClick={() => void copy(formattedText(text, isByAgent))}
+      className={hoverButton}
+    >
+      {copied ? <Check className="text-success" /> : <Copy />}
+    </HintedButton>
   );
 }

@@ -2,7 +2,7 @@ import { ArrowUp, AtSign, Paperclip } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { leavesWhenPressed } from "../../design/focus.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
+import { HintedButton } from "../../design/icon-button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface ComposerToolbarProps {
@@ -54,34 +54,28 @@ export function ComposerToolbar({
           currentTarget.value = "";
         }}
       />
-      <TooltipHint content={t("settings.threads.composer_attach")}>
-        <button
-          type="button"
-          aria-label={t("settings.threads.composer_attach")}
+      <HintedButton
+        label={t("settings.threads.composer_attach")}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={() => {
+          // Whatever comes of the question for a file.
+          onWrite();
+          picker.current?.click();
+        }}
+        className={toolButton}
+      >
+        <Paperclip />
+      </HintedButton>
+      {onMention && (
+        <HintedButton
+          label={t("desktop.composer.mention_button")}
+          aria-pressed={isMentioning}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => {
-            // Whatever comes of the question for a file.
-            onWrite();
-            picker.current?.click();
-          }}
+          onClick={onMention}
           className={toolButton}
         >
-          <Paperclip />
-        </button>
-      </TooltipHint>
-      {onMention && (
-        <TooltipHint content={t("desktop.composer.mention_button")}>
-          <button
-            type="button"
-            aria-label={t("desktop.composer.mention_button")}
-            aria-pressed={isMentioning}
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={onMention}
-            className={toolButton}
-          >
-            <AtSign />
-          </button>
-        </TooltipHint>
+          <AtSign />
+        </HintedButton>
       )}
       <div className="ml-auto flex items-center gap-0.5">
         {children}

@@ -7,10 +7,10 @@ import { coreErrorText } from "../../data/errors.ts";
 import { useLocalSearch } from "../../data/local-search.ts";
 import { composerNear } from "../../design/focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
+import { HintedButton } from "../../design/icon-button.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useListboxNavigation } from "../../design/listbox.ts";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useClockTime } from "../rows/days.ts";
 
@@ -115,17 +115,15 @@ export function ConversationFind({
           onKeyDown={onKeyDown}
           className="h-7 min-w-0 grow bg-transparent outline-none placeholder:text-faint-foreground"
         />
-        <TooltipHint content={t("desktop.search.close")} shortcut="esc">
-          <button
-            type="button"
-            aria-label={t("desktop.search.close")}
-            aria-keyshortcuts="Escape"
-            onClick={close}
-            className="flex size-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent"
-          >
-            <X className="size-4" />
-          </button>
-        </TooltipHint>
+        <HintedButton
+          label={t("desktop.search.close")}
+          shortcut="esc"
+          aria-keyshortcuts="Escape"
+          onClick={close}
+          className="flex size-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent"
+        >
+          <X className="size-4" />
+        </HintedButton>
       </div>
       {hits.length > 0 && (
         <div {...list.listProps} className="mt-1 max-h-40 overflow-y-auto">

@@ -18,6 +18,7 @@ import { usePricingPageOpener } from "../../data/pricing.ts";
 import { readStoredFlag, removeStored, writeStoredFlag } from "../../data/stored.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Button } from "../../design/button.tsx";
+import { IconButton } from "../../design/icon-button.tsx";
 import type { TextKey } from "../../i18n/catalogs/en.ts";
 import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
 
@@ -150,10 +151,8 @@ export function LowCreditsReminder({ status, workspaceId }: LowCreditsProps) {
           {topUpLabel}
         </Button>
       )}
-      <Button
-        size="icon-sm"
-        variant="ghost"
-        aria-label={collapseLabel}
+      <IconButton
+        label={collapseLabel}
         title={collapseLabel}
         onClick={() => {
           writeStoredFlag(key, true);
@@ -161,7 +160,7 @@ export function LowCreditsReminder({ status, workspaceId }: LowCreditsProps) {
         }}
       >
         <ChevronDown />
-      </Button>
+      </IconButton>
     </div>
   );
 }

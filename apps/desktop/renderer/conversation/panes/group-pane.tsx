@@ -9,9 +9,8 @@ import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workben
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { focusComposer } from "../../design/focus.ts";
-import { headerButton } from "../../design/icon-button-look.ts";
+import { HintedButton, headerButton } from "../../design/icon-button.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
@@ -213,17 +212,14 @@ function GroupHeader({ name, meta, standaloneWindow, actions }: GroupHeaderProps
       </h1>
       <span className="ml-auto" />
       <ConversationHeaderActions {...actions} />
-      <TooltipHint content={t("settings.chat.group_settings")}>
-        <button
-          type="button"
-          aria-label={t("settings.chat.group_settings")}
-          disabled={!meta}
-          onClick={openSettings}
-          className={headerButton}
-        >
-          <Settings />
-        </button>
-      </TooltipHint>
+      <HintedButton
+        label={t("settings.chat.group_settings")}
+        disabled={!meta}
+        onClick={openSettings}
+        className={headerButton}
+      >
+        <Settings />
+      </HintedButton>
     </HeaderBar>
   );
 }

@@ -1,9 +1,8 @@
 import { AppWindow, Search } from "lucide-react";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { headerButton } from "../../design/icon-button-look.ts";
+import { HintedButton, headerButton } from "../../design/icon-button.tsx";
 import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 /** There may be room for little more than the name beside an open file. */
@@ -46,29 +45,26 @@ export function ConversationHeaderActions({
   const openWindow = t("desktop.inbox.open_new_window");
   return (
     <>
-      <TooltipHint content={find} shortcut={shortcutText("findInConversation")} side="bottom">
-        <button
-          type="button"
-          aria-label={find}
-          aria-keyshortcuts={ariaKeyShortcuts("findInConversation")}
-          aria-pressed={searchOpen}
-          onClick={onToggleSearch}
-          className={headerButton}
-        >
-          <Search />
-        </button>
-      </TooltipHint>
+      <HintedButton
+        label={find}
+        shortcut={shortcutText("findInConversation")}
+        side="bottom"
+        aria-keyshortcuts={ariaKeyShortcuts("findInConversation")}
+        aria-pressed={searchOpen}
+        onClick={onToggleSearch}
+        className={headerButton}
+      >
+        <Search />
+      </HintedButton>
       {onOpenWindow && (
-        <TooltipHint content={openWindow} side="bottom">
-          <button
-            type="button"
-            aria-label={openWindow}
-            onClick={onOpenWindow}
-            className={mergeClassNames(headerButton, onlyWithRoom)}
-          >
-            <AppWindow />
-          </button>
-        </TooltipHint>
+        <HintedButton
+          label={openWindow}
+          side="bottom"
+          onClick={onOpenWindow}
+          className={mergeClassNames(headerButton, onlyWithRoom)}
+        >
+          <AppWindow />
+        </HintedButton>
       )}
     </>
   );

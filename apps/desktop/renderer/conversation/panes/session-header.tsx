@@ -15,7 +15,7 @@ import { useLatestTopics, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyId } from "../../design/copy-id.tsx";
-import { headerButton } from "../../design/icon-button-look.ts";
+import { headerButton } from "../../design/icon-button.tsx";
 import { shortcutText } from "../../design/keys.ts";
 import {
   DropdownMenu,

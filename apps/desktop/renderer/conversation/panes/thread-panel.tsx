@@ -9,7 +9,7 @@ import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { leaveFor } from "../../design/focus.ts";
-import { headerButton } from "../../design/icon-button-look.ts";
+import { headerButton } from "../../design/icon-button.tsx";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";

@@ -2,7 +2,7 @@ import { Ellipsis, SmilePlus } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
 import { moveByArrows } from "../../design/arrow-keys.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { hoverButton } from "../../design/icon-button-look.ts";
+import { hoverButton } from "../../design/icon-button.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { QUICK_REACTIONS } from "./emoji-data.ts";

@@ -15,10 +15,9 @@ import { clearName } from "../../data/unclear-names.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { canBeDrawn } from "../../design/files/kinds.ts";
-import { hoverButton } from "../../design/icon-button-look.ts";
+import { HintedButton, hoverButton } from "../../design/icon-button.tsx";
 import { shortcutText } from "../../design/keys.ts";
 import { SaidLine } from "../../design/said-line.tsx";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
@@ -146,31 +145,24 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
         spacerOnly={Boolean(keyBar) || (!onReplyMessage && !canOpenThread && !react)}
       >
         {onReplyMessage && (
-          <TooltipHint content={t("desktop.message.reply")} shortcut={shortcutText("messageReply")}>
-            <button
-              type="button"
-              aria-label={t("desktop.message.reply")}
-              onClick={() => onReplyMessage(message)}
-              className={hoverButton}
-            >
-              <Reply />
-            </button>
-          </TooltipHint>
+          <HintedButton
+            label={t("desktop.message.reply")}
+            shortcut={shortcutText("messageReply")}
+            onClick={() => onReplyMessage(message)}
+            className={hoverButton}
+          >
+            <Reply />
+          </HintedButton>
         )}
         {canOpenThread && (
-          <TooltipHint
-            content={t("settings.chat.group_open_thread")}
+          <HintedButton
+            label={t("settings.chat.group_open_thread")}
             shortcut={shortcutText("messageThread")}
+            onClick={() => onOpenThread(message)}
+            className={hoverButton}
           >
-            <button
-              type="button"
-              aria-label={t("settings.chat.group_open_thread")}
-              onClick={() => onOpenThread(message)}
-              className={hoverButton}
-            >
-              <MessageSquareText />
-            </button>
-          </TooltipHint>
+            <MessageSquareText />
+          </HintedButton>
         )}
         {react && <ReactionAddButton keys="+" onPick={react} />}
       </MessageHoverRail>

@@ -1,9 +1,9 @@
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import { CornerDownLeft, MessageSquareText, Quote, Reply } from "lucide-react";
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { HintedButton } from "../../design/icon-button.tsx";
 import { Kbd } from "../../design/kbd.tsx";
 import { ariaKeyShortcuts, shortcutText } from "../../design/keys.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import type { MessageActions } from "./message-actions.ts";
@@ -88,19 +88,17 @@ export function MessageKeyBar({
         const run = action === "enter" ? isPressable && onEnter : actions[action];
         return (
           run && (
-            <TooltipHint key={action} content={t(text)}>
-              <button
-                type="button"
-                tabIndex={-1}
-                aria-label={t(text)}
-                aria-keyshortcuts={ariaKeyShortcuts(shortcut)}
-                onClick={run}
-                className="flex h-7 items-center gap-1.5 rounded-md px-2 text-muted-foreground hover:bg-accent hover:text-foreground"
-              >
-                <Icon className="size-4" />
-                <Kbd className="@max-sm:hidden">{shortcutText(shortcut)}</Kbd>
-              </button>
-            </TooltipHint>
+            <HintedButton
+              label={t(text)}
+              key={action}
+              tabIndex={-1}
+              aria-keyshortcuts={ariaKeyShortcuts(shortcut)}
+              onClick={run}
+              className="flex h-7 items-center gap-1.5 rounded-md px-2 text-muted-foreground hover:bg-accent hover:text-foreground"
+            >
+              <Icon className="size-4" />
+              <Kbd className="@max-sm:hidden">{shortcutText(shortcut)}</Kbd>
+            </HintedButton>
           )
         );
       })}

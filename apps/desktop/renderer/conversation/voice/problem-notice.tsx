@@ -2,6 +2,7 @@ import { CircleAlert, X } from "lucide-react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { leavesWhenPressed } from "../../design/focus.ts";
+import { IconButton } from "../../design/icon-button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type SpeechProblem, speechProblemText } from "./problems.ts";
 
@@ -31,15 +32,13 @@ export function VoiceProblemNotice({ problem, onTryAgain, onDismiss }: VoiceProb
           {t("desktop.voice.try_again")}
         </Button>
       )}
-      <Button
+      <IconButton
         {...leavesWhenPressed}
-        size="icon-sm"
-        variant="ghost"
-        aria-label={t("settings.threads.speech_cancel")}
+        label={t("settings.threads.speech_cancel")}
         onClick={onDismiss}
       >
         <X />
-      </Button>
+      </IconButton>
     </div>
   );
 }

@@ -4,9 +4,9 @@ import { Check, X } from "lucide-react";
 import { useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { formatMediaDuration } from "../../design/files/sizes.ts";
+import { HintedButton } from "../../design/icon-button.tsx";
 import { formatChord } from "../../design/keys.ts";
 import { Spinner } from "../../design/message-status.tsx";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { VoiceInput } from "./voice-input.ts";
 
@@ -90,20 +90,18 @@ function RecordingBar({
       aria-label={t("settings.threads.speech_start")}
       className="flex h-[50px] w-full min-w-0 items-center gap-3 px-2"
     >
-      <TooltipHint content={t("settings.threads.speech_cancel")} shortcut={formatChord("Escape")}>
-        <button
-          type="button"
-          aria-label={t("settings.threads.speech_cancel")}
-          aria-keyshortcuts="Escape"
-          onClick={onCancel}
-          className={mergeClassNames(
-            roundButton,
-            "text-muted-foreground hover:bg-accent hover:text-foreground",
-          )}
-        >
-          <X />
-        </button>
-      </TooltipHint>
+      <HintedButton
+        label={t("settings.threads.speech_cancel")}
+        shortcut={formatChord("Escape")}
+        aria-keyshortcuts="Escape"
+        onClick={onCancel}
+        className={mergeClassNames(
+          roundButton,
+          "text-muted-foreground hover:bg-accent hover:text-foreground",
+        )}
+      >
+        <X />
+      </HintedButton>
       <Waveform levels={levels} isFinishing={isFinishing} />
       <span
         className={mergeClassNames(
@@ -113,19 +111,17 @@ function RecordingBar({
       >
         {formatMediaDuration(elapsedSec)}
       </span>
-      <TooltipHint content={t("settings.threads.speech_stop")} shortcut={formatChord("Enter")}>
-        <button
-          type="button"
-          aria-label={t("settings.threads.speech_stop")}
-          aria-keyshortcuts="Enter"
-          aria-busy={isFinishing || undefined}
-          disabled={isFinishing}
-          onClick={onStop}
-          className={mergeClassNames(roundButton, "bg-primary text-primary-foreground")}
-        >
-          {isFinishing ? <Spinner size={16} /> : <Check />}
-        </button>
-      </TooltipHint>
+      <HintedButton
+        label={t("settings.threads.speech_stop")}
+        shortcut={formatChord("Enter")}
+        aria-keyshortcuts="Enter"
+        aria-busy={isFinishing || undefined}
+        disabled={isFinishing}
+        onClick={onStop}
+        className={mergeClassNames(roundButton, "bg-primary text-primary-foreground")}
+      >
+        {isFinishing ? <Spinner size={16} /> : <Check />}
+      </HintedButton>
     </fieldset>
   );
 }

@@ -1,4 +1,5 @@
 import { Mic } from "lucide-react";
+import { HintedButton } from "../../design/icon-button.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -8,7 +9,6 @@ import {
   DropdownMenuTrigger,
 } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
-import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { speechLanguages } from "./speech-language.ts";
 import type { VoiceInput } from "./voice-input.ts";
@@ -48,18 +48,15 @@ export function VoiceControl({ voice, onStart }: VoiceControlProps) {
           </DropdownMenuRadioGroup>
         </DropdownMenuContent>
       </DropdownMenu>
-      <TooltipHint content={t("settings.threads.speech_start")}>
-        <button
-          type="button"
-          aria-label={t("settings.threads.speech_start")}
-          aria-busy={phase === "starting" || undefined}
-          disabled={isBusy}
-          onClick={onStart}
-          className={`${control} w-8`}
-        >
-          {phase === "starting" ? <Spinner size={16} /> : <Mic />}
-        </button>
-      </TooltipHint>
+      <HintedButton
+        label={t("settings.threads.speech_start")}
+        aria-busy={phase === "starting" || undefined}
+        disabled={isBusy}
+        onClick={onStart}
+        className={`${control} w-8`}
+      >
+        {phase === "starting" ? <Spinner size={16} /> : <Mic />}
+      </HintedButton>
     </>
   );
 }
