@@ -77,7 +77,6 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const opening = useCoreCommand("computer.setPaused");
   const busy = linking.pending || allowing.pending || opening.pending;
   const connect = () => void linking.execute({ workspaceId, computerUse: true });
-  const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
   const isAnswered = state.kind === "connected" || state.kind === "elsewhere";
   const connected = isAnswered
@@ -89,59 +88,46 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   useEndAloud(isKnown && !isAnswered, connected);
   const isMended = busy && state.kind === "host_trouble";
   const hint = state.kind in hints && !isMended ? hints[state.kind as keyof typeof hints] : null;
-  const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
+  const ways = {
+    access_off: {
+      label: t("desktop.my_computer.access_title"),
+      go: () => void opening.execute({ paused: false }),
+    },
+    control_off: {
+      label: t("desktop.setup.allow_control"),
+      go: () => void allowing.execute({ workspaceId, enabled: true }),
+    },
+    host_trouble: { label: t("desktop.setup.reconnect"), go: connect },
+    missing: {
+      label: t(isMac ? "desktop.setup.connect" : "desktop.computer.connect"),
+      go: connect,
+    },
+  };
   const body = () => {
     if (busy)
       return (
         <Waiting text={t(isMac ? "desktop.setup.connecting" : "desktop.my_computer.connecting")} />
       );
-    switch (state.kind) {
-      case "access_off":
-        return (
-          <>
-            <Button className="w-fit" onClick={() => void opening.execute({ paused: false })}>
-              {t("desktop.my_computer.access_title")}
-            </Button>
-            {after}
-          </>
-        );
-      case "control_off":
-        return (
-          <>
-            <Button className="w-fit" onClick={allow}>
-              {t("desktop.setup.allow_control")}
-            </Button>
-            {after}
-          </>
-        );
-      case "connected":
-        return (
-          <>
-            <ConnectedLabel>{connected}</ConnectedLabel>
-            <MissingPermissions host={host} />
-          </>
-        );
-      case "host_trouble":
-        return (
-          <>
-            <Button className="w-fit" variant="outline" onClick={connect}>
-              {t("desktop.setup.reconnect")}
-            </Button>
-            {after}
-          </>
-        );
-      case "elsewhere":
-        return <ConnectedLabel>{connected}</ConnectedLabel>;
-      case "missing":
-        return (
-          <>
-            <Button className="w-fit" onClick={connect}>
-              {t(isMac ? "desktop.setup.connect" : "desktop.computer.connect")}
-            </Button>
-            {after}
-          </>
-        );
-    }
+    if (state.kind === "connected" || state.kind === "elsewhere")
+      return (
+        <>
+          <ConnectedLabel>{connected}</ConnectedLabel>
+          {state.kind === "connected" && <MissingPermissions host={host} />}
+        </>
+      );
+    const { label, go } = ways[state.kind];
+    return (
+      <>
+        <Button
+          className="w-fit"
+          variant={state.kind === "host_trouble" ? "outline" : "default"}
+          onClick={go}
+        >
+          {label}
+        </Button>
+        <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>
+      </>
+    );
   };
   return (
     <CardFrame
