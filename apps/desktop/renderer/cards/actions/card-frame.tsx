@@ -13,7 +13,6 @@ import {
   useRef,
   useState,
 } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -149,24 +148,22 @@ export function outcomeOf(status: string | undefined): Outcome | undefined {
   );
 }
 
-const outcomeTones: Readonly<Record<Outcome, string>> = {
+const outcomeTones: Partial<Record<Outcome, string>> = {
   done: "text-success",
   failed: "text-destructive",
-  stopped: "text-muted-foreground",
-  rejected: "text-muted-foreground",
-  expired: "text-muted-foreground",
 };
 
-export function OutcomeLine({
-  outcome,
-  text,
-}: {
+interface OutcomeLineProps {
   readonly outcome: Outcome;
   readonly text: string;
-}) {
+}
+
+export function OutcomeLine({ outcome, text }: OutcomeLineProps) {
   const Icon = outcome === "done" ? Check : outcome === "stopped" ? CircleStop : X;
   return (
-    <CardEnd className={mergeClassNames("flex items-center gap-1.5", outcomeTones[outcome])}>
+    <CardEnd
+      className={`flex items-center gap-1.5 ${outcomeTones[outcome] ?? "text-muted-foreground"}`}
+    >
       {outcome !== "expired" && <Icon className="size-4 shrink-0" />}
       {text}
     </CardEnd>
