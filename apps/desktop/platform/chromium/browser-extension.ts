@@ -38,8 +38,7 @@ export async function startExtension(
   for (let attempt = 1; attempt <= START_TRIES; attempt += 1) {
     worker ??= await findWorker(connection, id);
     // It can be found before it has the means of an extension.
-    const found = await worker?.call("Runtime.evaluate", { expression: "typeof chrome" });
-    if (worker && found?.result.value === "object") return { id, worker };
+    if (worker && (await worker.evaluate("typeof chrome")) === "object") return { id, worker };
     await new Promise((resolve) => setTimeout(resolve, START_MS));
   }
   throw new Error(`The extension "${manifest.name}" did not start`);

@@ -16,7 +16,7 @@ export function changePreferences(
   name = PREFERENCES,
 ): void {
   const file = join(profileDir, name);
-  const before = readPreferences(profileDir, name);
+  const before = readPreferences(file);
   const after = change(before);
   if (isDeepStrictEqual(before, after)) return;
   mkdirSync(dirname(file), { recursive: true });
@@ -25,9 +25,9 @@ export function changePreferences(
 }
 
 /** Empty where none can be read. */
-function readPreferences(profileDir: string, name = PREFERENCES): ProtocolRecord {
+function readPreferences(file: string): ProtocolRecord {
   try {
-    return JSON.parse(readFileSync(join(profileDir, name), "utf8"));
+    return JSON.parse(readFileSync(file, "utf8"));
   } catch {
     return {};
   }

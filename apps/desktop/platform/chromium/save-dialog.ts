@@ -41,13 +41,7 @@ export class SaveDialog {
     await behave("default");
     try {
       const url = this.#bodies.offer(endless(basename(defaultPath)));
-      const question = { expression: placeFor(url), awaitPromise: true, returnByValue: true };
-      const { result, exceptionDetails } = await extension.worker.call(
-        "Runtime.evaluate",
-        question,
-      );
-      if (exceptionDetails) throw new Error(`The browser asks for no place: ${result.description}`);
-      return result.value;
+      return (await extension.worker.evaluate(placeFor(url))) as string | null;
     } finally {
       await behave("deny").catch(() => undefined);
     }
