@@ -1,8 +1,7 @@
-// Every control of the design system on one page, to be looked at in both themes.
+// Every control of the design system on one page, for tests in both themes.
 
 import { Bell, Bold, Inbox, Italic, Plus, Settings, Trash2, Underline } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { createRoot } from "react-dom/client";
 import "../design/styles.css";
 import { avatarColors, avatarShapes, roleColors } from "../data/avatar-image.ts";
 import { AppLogo } from "../design/app-logo.tsx";
@@ -413,10 +412,4 @@ export function Gallery({ theme }: { readonly theme: Theme }) {
       </LocaleProvider>
     </ThemeProvider>
   );
-}
-
-export function showGallery(container: HTMLElement, theme: Theme): () => void {
-  const root = createRoot(container);
-  root.render(<Gallery theme={theme} />);
-  return () => root.unmount();
 }
