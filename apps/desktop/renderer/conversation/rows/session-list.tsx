@@ -23,6 +23,7 @@ import {
   AgentMessageRow,
   OwnMessageRow,
   PeerMessageRow,
+  type SessionRowProps,
   SystemMessageRow,
 } from "./session-rows.tsx";
 import { useWrittenSoFar } from "./written-so-far.ts";
@@ -140,23 +141,16 @@ export function SessionMessageList({
   );
 }
 
-interface SessionRowProps {
-  readonly message: ChatMessage;
-  readonly rows: MessageRowCallbacks;
-  readonly keyBar: ReactNode;
-  readonly isGroupStart: boolean;
-  readonly isGroupEnd: boolean;
-  readonly flush: boolean;
+interface ListedRowProps extends SessionRowProps {
   readonly convStreamId: string;
   readonly newDay: boolean;
   readonly isLatest: boolean;
   readonly avatar: AvatarValue | null;
 }
 
-function SessionRow({ convStreamId, newDay, isLatest, avatar, ...given }: SessionRowProps) {
+function SessionRow({ convStreamId, newDay, isLatest, avatar, ...given }: ListedRowProps) {
   const message = useWrittenSoFar(given.message, given.rows.currentWorkspaceId, convStreamId);
   const row = { ...given, message };
-  const { isGroupEnd, ...agentRow } = row;
   switch (message.author) {
     case "system":
       return <SystemMessageRow message={message} flush={newDay} />;
@@ -167,8 +161,7 @@ function SessionRow({ convStreamId, newDay, isLatest, avatar, ...given }: Sessio
     default:
       return (
         <AgentMessageRow
-          {...agentRow}
-          isGroupEnd={isGroupEnd}
+          {...row}
           avatar={avatar}
           showName={Boolean(message.authorId)}
           isLatest={isLatest}
