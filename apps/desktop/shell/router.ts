@@ -32,13 +32,17 @@ export interface RouterParts {
 
 const ARRIVAL_MS = 5000;
 
+/** What is kept for a page. */
+interface KnownPage {
+  readonly topics: Set<string>;
+  /** The latest navigation, until the page listens. */
+  pending?: DomainEvent | undefined;
+  /** What it was just told. Should it load anew in this moment, it goes there all the same. */
+  sent?: DomainEvent | undefined;
+}
+
 export class IpcRouter {
-  readonly #subscriptionsByPage = new Map<number, Set<string>>();
-  /** The latest navigation of a page that doesn't listen yet. */
-  readonly #pendingNavigation = new Map<number, DomainEvent>();
-  /** What a page was just told. Should it load anew in this moment, it goes there all the same. */
-  readonly #sentNavigation = new Map<number, DomainEvent>();
-  readonly #pagesSeen = new Set<number>();
+  readonly #pages = new Map<number, KnownPage>();
 
   readonly #parts: RouterParts;
 
@@ -57,8 +61,8 @@ export class IpcRouter {
       return { subscribed: true };
     });
     this.#onRequest("core:unsubscribe", ({ page }, topics) => {
-      const held = this.#subscriptionsByPage.get(page.id);
-      for (const topic of Array.isArray(topics) ? topics : []) held?.delete(topic);
+      const known = this.#pages.get(page.id);
+      for (const topic of Array.isArray(topics) ? topics : []) known?.topics.delete(topic);
       return { unsubscribed: true };
     });
     this.#onRequest("core:command", ({ page }, name, params, forAccount) =>
@@ -104,20 +108,18 @@ export class IpcRouter {
   }
 
   sendDomainEvent(page: Page, event: DomainEvent): void {
-    if (this.#subscriptionsByPage.get(page.id)?.has(event.topic)) this.#send(page, event);
-    else if (event.topic === "navigation") {
-      this.#watch(page);
-      this.#pendingNavigation.set(page.id, event);
-    }
+    if (this.#pages.get(page.id)?.topics.has(event.topic)) this.#send(page, event);
+    else if (event.topic === "navigation") this.#watch(page).pending = event;
   }
 
   #send(page: Page, event: DomainEvent): void {
     page.send("core:event", event);
     // A step, unlike a place, would be taken twice.
     if (event.kind !== "navigate_to" || event.payload.panel !== undefined) return;
-    this.#sentNavigation.set(page.id, event);
+    const known = this.#watch(page);
+    known.sent = event;
     setTimeout(() => {
-      if (this.#sentNavigation.get(page.id) === event) this.#sentNavigation.delete(page.id);
+      if (known.sent === event) known.sent = undefined;
     }, ARRIVAL_MS).unref();
   }
 
@@ -185,42 +187,36 @@ export class IpcRouter {
   }
 
   #addTopics(page: Page, topics: unknown): void {
-    this.#watch(page);
-    let held = this.#subscriptionsByPage.get(page.id);
-    if (!held) {
-      held = new Set();
-      this.#subscriptionsByPage.set(page.id, held);
-    }
+    const known = this.#watch(page);
     for (const topic of Array.isArray(topics) ? topics : []) {
-      if (typeof topic === "string" && topic.length <= TOPIC_LIMIT) held.add(topic);
+      if (typeof topic === "string" && topic.length <= TOPIC_LIMIT) known.topics.add(topic);
     }
-    const navigation = this.#pendingNavigation.get(page.id);
-    if (navigation && held.has(navigation.topic)) {
-      this.#pendingNavigation.delete(page.id);
-      this.#send(page, navigation);
+    const { pending } = known;
+    if (pending && known.topics.has(pending.topic)) {
+      known.pending = undefined;
+      this.#send(page, pending);
     }
   }
 
   /** All that is kept for a page goes with it. */
-  #watch(page: Page): void {
-    if (this.#pagesSeen.has(page.id)) return;
-    this.#pagesSeen.add(page.id);
+  #watch(page: Page): KnownPage {
+    const seen = this.#pages.get(page.id);
+    if (seen) return seen;
+    const known: KnownPage = { topics: new Set() };
+    this.#pages.set(page.id, known);
     const windowId = this.#parts.windowManager.kernelWindowId(page);
     // A new document hasn't asked for navigation yet, whatever the last one did:
     // what comes meanwhile must wait for it.
     page.onNewDocument(() => {
-      this.#subscriptionsByPage.get(page.id)?.delete("navigation");
-      const sent = this.#sentNavigation.get(page.id);
-      if (sent && !this.#pendingNavigation.has(page.id)) this.#pendingNavigation.set(page.id, sent);
+      known.topics.delete("navigation");
+      known.pending ??= known.sent;
     });
     page.onDestroyed(() => {
-      this.#pagesSeen.delete(page.id);
-      this.#subscriptionsByPage.delete(page.id);
-      this.#pendingNavigation.delete(page.id);
-      this.#sentNavigation.delete(page.id);
+      this.#pages.delete(page.id);
       this.#parts.uploadFiles.forget(page.id);
       this.#parts.core.windowClosed(windowId);
     });
+    return known;
   }
 }
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { BodyServer } from "./body-server.ts";
 import type { Browser } from "./browser-process.ts";
+import { type DevToolsConnection, DevToolsSession } from "./devtools.ts";
 import { SaveDialog } from "./save-dialog.ts";
 
 type Change = Readonly<Record<string, { readonly current: string }>>;
@@ -32,16 +33,17 @@ function browserWith(answer: Change) {
     try {
       return { result: { value: await run({ downloads }) } };
     } catch (error) {
-      return { result: { description: String(error) }, exceptionDetails: {} };
+      return { result: {}, exceptionDetails: { text: String(error) } };
     }
   };
   const answers: Readonly<Record<string, object>> = {
     "Extensions.loadUnpacked": { id: "ours" },
     "Target.getTargets": { targetInfos: [{ url: "chrome-extension://ours/worker.js" }] },
   };
+  const pipe = { call: async (_method: string, params: never) => evaluate(params) };
   const connection = {
     browser: { call: async (method: string) => answers[method] ?? {} },
-    session: () => ({ call: async (_method: string, params: never) => evaluate(params) }),
+    session: (id: string) => new DevToolsSession(pipe as unknown as DevToolsConnection, id),
   };
   return { browser: { connection } as unknown as Browser, downloads };
 }
