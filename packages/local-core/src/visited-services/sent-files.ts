@@ -2,6 +2,8 @@
 // it belongs tells as well.
 
 import { randomUUID } from "node:crypto";
+import { FairTurns } from "@orvane/protocol/fair-turns";
+import { mostOfOne } from "../house-rules.ts";
 import type { Arguments } from "../input.ts";
 import { isPrivate } from "./lent-circles.ts";
 import type { OwnWords } from "./own-words.ts";
@@ -14,6 +16,8 @@ import {
 } from "./transfers.ts";
 
 export class SentFiles {
+  /** More than that is refused, once the line has carried some of it in vain. */
+  readonly #turns = new FairTurns(mostOfOne.filesAtOnce);
   readonly #access: TransferAccess;
   readonly #ownWords: OwnWords;
   readonly #isConnected: () => boolean;
@@ -30,7 +34,10 @@ export class SentFiles {
     isWanted = () => true,
   ): Promise<boolean> {
     if (isPrivate(String(streamId))) await this.#ownWords.noteFile(open);
-    return upload(this.#access, handle, open, () => this.#isConnected() && isWanted());
+    const isStillWanted = () => this.#isConnected() && isWanted();
+    return this.#turns.run([String(streamId)], () =>
+      upload(this.#access, handle, open, isStillWanted),
+    );
   }
 
   /** Until one of them fails: whoever waits for it hears of that, or loses patience. */

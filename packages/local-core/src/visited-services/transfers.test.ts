@@ -13,7 +13,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
-import { download, fetchMedia, streamFile, TooMuch, upload } from "./transfers.ts";
+import { mostOfOne } from "../house-rules.ts";
+import type { OwnWords } from "./own-words.ts";
+import { SentFiles } from "./sent-files.ts";
+import { download, fetchMedia, piecesOf, streamFile, TooMuch, upload } from "./transfers.ts";
 
 test("a file that a service never ends fills nobody's disk", async () => {
   const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
@@ -81,4 +84,31 @@ test("no file stays open for a service that is gone", async () => {
   const isSent = await upload(access, "x", open, isConnected);
   expect(opened.filter(({ destroyed }) => !destroyed)).toHaveLength(0);
   expect(isSent).toBe(false);
+});
+
+test("a slow line carries no files that their service would refuse", async () => {
+  let [coming, most, whole] = [0, 0, 0];
+  const server = createServer((request, response) => {
+    coming += 1;
+    most = Math.max(most, coming);
+    request.resume().on("end", () => {
+      setTimeout(() => {
+        coming -= 1;
+        whole += 1;
+        response.writeHead(204).end();
+      }, 20);
+    });
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  const access = { origin: `http://127.0.0.1:${port}`, token: "t" };
+  const files = new SentFiles(access, {} as OwnWords, () => true);
+  const open = () => piecesOf(Buffer.from("x"));
+  const groups = Array.from({ length: 50 }, (_, index) => `group:${index}`);
+  const sent = groups.map((group) => files.sendAll([{ open, handle: group }], group, () => true));
+  await Promise.all(sent);
+  expect(whole).toBe(50);
+  expect(most).toBeLessThanOrEqual(mostOfOne.filesAtOnce);
+  server.closeAllConnections();
+  server.close();
 });
