@@ -454,6 +454,17 @@ test("near a limit, answers that are wanted at once are given one after the othe
   expect(core.core.store.value("SELECT sum(millionths) FROM model_uses")).toBe(6_000_000);
 });
 
+test("an answer may ask its model dozens of times, and leaves nothing behind at each", async () => {
+  const warned = vi.fn();
+  process.on("warning", warned);
+  onTestFinished(() => void process.off("warning", warned));
+  const looks = Array.from({ length: 14 }, (_, at) => using("search_messages", { query: `${at}` }));
+  const asked = server.requests.length;
+  await ask(...looks, { text: "Nothing." });
+  expect(server.requests).toHaveLength(asked + 15);
+  expect(warned).not.toHaveBeenCalled();
+});
+
 test("recordings that are sent at once pass a limit no further than one alone", async () => {
   await takeMoney({ input: 100_000, output: 0 });
   core.core.store.run("UPDATE members SET role = 'member', credit_limit = 1");

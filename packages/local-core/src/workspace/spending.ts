@@ -60,19 +60,30 @@ export class Reservations {
     millionths: number,
     stopped: AbortSignal,
   ): Promise<Pause | (() => void)> {
-    const isStopped = endOf(stopped);
-    while (!stopped.aborted && pauseOf(this.#store, payer, this)) {
-      const paused = pauseOf(this.#store, payer);
-      if (paused) return paused;
-      await Promise.race([this.#next.promise, isStopped]);
+    const lookAgain = () => this.#wake();
+    stopped.addEventListener("abort", lookAgain);
+    try {
+      while (!stopped.aborted && pauseOf(this.#store, payer, this)) {
+        const paused = pauseOf(this.#store, payer);
+        if (paused) return paused;
+        await this.#next.promise;
+      }
+    } finally {
+      // One answer may ask its model dozens of times.
+      stopped.removeEventListener("abort", lookAgain);
     }
     const reserved = { ...payer, millionths };
     this.#reserved.add(reserved);
     return () => {
       this.#reserved.delete(reserved);
-      this.#next.resolve();
-      this.#next = deferred();
+      this.#wake();
     };
+  }
+
+  /** Has all who wait look again. */
+  #wake(): void {
+    this.#next.resolve();
+    this.#next = deferred();
   }
 
   /** Resolves once all that was at work is charged, or it has taken too long. */
@@ -89,9 +100,6 @@ export class Reservations {
     return BigInt(found.reduce((sum, { millionths }) => sum + millionths, 0));
   }
 }
-
-const endOf = (signal: AbortSignal) =>
-  new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve(), { once: true }));
 
 /** In millionths of a credit. */
 export function usedThisMonth(
