@@ -2,7 +2,6 @@
 // a session is its title.
 
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
-import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail } from "../failure.ts";
@@ -56,7 +55,6 @@ export function deliver(
   }
   tellNewMessage(store, conversation, sent, changes);
   tellReaders(core, conversation, sent, changes);
-  const firstName = firstNameOf(account);
-  const heard = { ...message, messageId: sent.id, files, firstName, personId: account.id };
+  const heard = { ...message, messageId: sent.id, files, personId: account.id };
   core.teammates.hear(place, heard, changes);
 }

@@ -1,7 +1,6 @@
 // One more try for a question whose answer failed, whoever asked it: the person, a colleague that
 // handed the work on, or the clock.
 
-import { firstNameOf } from "../account/accounts.ts";
 import type { Command } from "../call.ts";
 import { findPlace } from "../conversation/access.ts";
 import type { ChatBody } from "../conversation/message-bodies.ts";
@@ -48,8 +47,7 @@ export const answerAgain: Command<
   if (question.author_kind === "system" && core.tasks.runAgain(id, changes)) return;
   const { id: messageId, plain_text: content } = question;
   const heard = { messageId, content, entities: [], files: [], personId: account.id };
-  const { again } = headings;
-  core.teammates.hear(place, { ...heard, again, firstName: firstNameOf(account) }, changes);
+  core.teammates.hear(place, { ...heard, again: headings.again }, changes);
 };
 
 /** What went wrong no longer counts, and whatever does so this time is told anew. */

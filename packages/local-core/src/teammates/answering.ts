@@ -8,19 +8,13 @@ import type { Heard } from "./listening.ts";
 import type { Task } from "./minds/mind.ts";
 
 /** What an answer is about: the message that asked for it, and what is to be known beside it. */
-export type Matter = Pick<Task, "answersId" | "note">;
+export interface Matter extends Partial<Pick<Task, "answersId" | "note">> {
+  /** What is known beforehand is said at the pace of somebody who writes. Else, it is thought out. */
+  readonly reply?: Reply | undefined;
+}
 
 export interface Answering {
   /** Part of the message's own transaction, so that no question is forgotten. */
   hear(place: ConversationPlace, heard: Heard, changes: Changes): void;
-  /** Says what is known beforehand, at the pace of somebody who writes. */
-  speak(
-    place: ConversationPlace,
-    agent: AgentRow,
-    reply: Reply,
-    changes: Changes,
-    about?: Matter,
-  ): void;
-  /** Called where the answer isn't known beforehand. */
-  think(place: ConversationPlace, agent: AgentRow, about: Matter, changes: Changes): void;
+  speak(place: ConversationPlace, agent: AgentRow, about: Matter, changes: Changes): void;
 }

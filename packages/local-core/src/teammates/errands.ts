@@ -3,7 +3,6 @@
 
 import { randomUUID } from "node:crypto";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
-import { accountById, firstNameOf } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
@@ -73,7 +72,8 @@ export function tellFailedErrand(
   const link = `/app/w/${encodeURIComponent(workspaceId)}/chat/${encodeURIComponent(agent.id)}/${encodeURIComponent(id.slice("session:".length))}`;
   const said = { name: agent.callsign, link };
   const text = say(personLocale(core, ownerId ?? ""), "done.colleague_failed", said);
-  core.teammates.speak(placeIn(origin), agentById(store, origin.agent_id), { text }, changes);
+  const teller = agentById(store, origin.agent_id);
+  core.teammates.speak(placeIn(origin), teller, { reply: { text } }, changes);
 }
 
 /** Those who are still there, and whom the person may talk to. */
@@ -132,19 +132,8 @@ function handTo(
       },
       now: Date.now(),
     });
-    const owner = accountById(store, ownerId);
-    core.teammates.hear(
-      there,
-      {
-        messageId,
-        content: message,
-        entities: [],
-        files,
-        personId: ownerId,
-        firstName: owner ? firstNameOf(owner) : "",
-      },
-      changes,
-    );
+    const heard = { messageId, content: message, entities: [], files, personId: ownerId };
+    core.teammates.hear(there, heard, changes);
   });
   return sessionId;
 }

@@ -116,7 +116,6 @@ export function goOn(
   // A run that has ended since begins no more, and what was allowed is done all the same.
   const run = runId !== undefined && isOpenRun(core.store, runId) && { runId };
   const note = { text: "", ...known, question: row.question, personId, ...run };
-  const about = { answersId: null, note };
-  if (reply) core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
-  else core.teammates.think(place, agent, about, changes);
+  const about = { note, reply: reply && { ...reply, personId: ownerId } };
+  core.teammates.speak(place, agent, about, changes);
 }

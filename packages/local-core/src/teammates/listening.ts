@@ -25,7 +25,6 @@ export interface Heard {
   /** Its mentions, with those that were written by hand. */
   readonly entities: readonly unknown[];
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
-  readonly firstName: string;
   /** Who said it. */
   readonly personId: string;
   /** What it replies to. */

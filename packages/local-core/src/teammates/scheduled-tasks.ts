@@ -480,14 +480,10 @@ export class ScheduledTasks {
       });
       const sessionId = conversation.id.slice("session:".length);
       const runId = beginRun(store, { task_id: id, session_id: sessionId, due_at: due });
-      const about = {
-        answersId: null,
-        note: { ...more, text: again + orderOf(task, due, now), runId, noticeId },
-      };
+      const note = { ...more, text: again + orderOf(task, due, now), runId, noticeId };
       const isSaid = task.is_reminder === 1 || !mayThink(core, agent);
-      if (isSaid)
-        core.teammates.speak(place, agent, { text: reminderOf(task, due, now) }, changes, about);
-      else core.teammates.think(place, agent, about, changes);
+      const reply = isSaid ? { text: reminderOf(task, due, now) } : undefined;
+      core.teammates.speak(place, agent, { note, reply }, changes);
       // Whoever tries a reminder beforehand still wants it at its time.
       const isAhead = task.run_at !== null && task.run_at > now;
       const after = { ...task, run_count: task.run_count + (isAhead || again ? 0 : 1) };

@@ -6,7 +6,7 @@ import { randomUUID } from "node:crypto";
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import { remedyFor } from "@orvane/protocol/answer-troubles";
-import { firstNameOf } from "../account/accounts.ts";
+import { accountById, firstNameOf } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
@@ -101,16 +101,18 @@ export class Teammates implements Answering {
       agents.filter((agent) => (!isOurs && thinks(core, agent)) === wanted),
     ) as [AgentRow[], AgentRow[]];
     // A model that was lent just now takes up what somebody asked, and no answer to such a card.
-    const about = { answersId: isOurs ? null : messageId, note: null };
+    const answersId = isOurs ? null : messageId;
     for (const agent of thinking) {
       if (note?.listening === "overhears") core.turns.stopListening(answerPlace, agent.id);
-      this.think(answerPlace, agent, { ...about, note }, changes);
+      this.speak(answerPlace, agent, { answersId, note }, changes);
     }
     const [first] = scripted;
     if (!first) return;
     const isBooked = card && core.tasks.toldIn(card.messageId, personId) !== undefined;
+    const person = accountById(core.store, personId);
     const question = {
       ...heard,
+      firstName: person ? firstNameOf(person) : "",
       card: card && { ...card, isBooked: isBooked === true },
       locale: personLocale(core, personId),
       ...situationOf(core, place.conversation, personId),
@@ -122,7 +124,8 @@ export class Teammates implements Answering {
     const offerer = offererOf(heard.content);
     const agent = scripted.find(({ script }) => script === offerer) ?? first;
     const asked = { ...question, script: agent.script as Script, agentId: agent.id };
-    this.speak(answerPlace, agent, { ...replyTo(asked), personId }, changes, about);
+    const reply = { ...replyTo(asked), personId };
+    this.speak(answerPlace, agent, { answersId, reply }, changes);
   }
 
   /** Those who could not go on without this computer do so once they may use it. */
@@ -140,16 +143,8 @@ export class Teammates implements Answering {
       account.id,
     );
     for (const { id, conversation_id: conversationId, plain_text: content } of questions) {
-      const heard = {
-        messageId: id,
-        content,
-        entities: [],
-        files: [],
-        personId: account.id,
-        again,
-      };
-      const place = placeIn(conversationById(store, conversationId));
-      this.hear(place, { ...heard, firstName: firstNameOf(account) }, changes);
+      const heard = { messageId: id, content, entities: [], files: [], personId: account.id };
+      this.hear(placeIn(conversationById(store, conversationId)), { ...heard, again }, changes);
     }
   }
 
@@ -165,26 +160,19 @@ export class Teammates implements Answering {
   speak(
     place: ConversationPlace,
     agent: AgentRow,
-    wanted: Reply,
+    { answersId = null, note = null, reply: wanted }: Matter,
     changes: Changes,
-    about: Matter = { answersId: null, note: null },
   ): void {
+    const core = this.#core;
     const { conversation } = place;
-    const ownerId = personOf(place, wanted);
-    const reply = withoutAllowedWish(this.#core, { conversation, agent, ownerId }, wanted);
-    this.#add({ id: randomUUID(), place, agent, reply, ...about }, changes);
-  }
-
-  think(place: ConversationPlace, agent: AgentRow, about: Matter, changes: Changes): void {
-    this.#add({ id: randomUUID(), place, agent, reply: null, ...about }, changes);
-  }
-
-  #add(turn: NewTurn, changes: Changes): void {
-    const { place } = turn;
-    keepTurn(this.#core.store, turn);
-    if (place.conversation.kind !== "group") {
+    const reply = wanted
+      ? withoutAllowedWish(core, { conversation, agent, ownerId: personOf(place, wanted) }, wanted)
+      : null;
+    const turn = { id: randomUUID(), place, agent, answersId, note, reply };
+    keepTurn(core.store, turn);
+    if (conversation.kind !== "group") {
       changes.conversation(place.streamId);
-      changes.inboxWith(place.conversation);
+      changes.inboxWith(conversation);
     }
     changes.afterwards(() => this.#begin(turn));
   }

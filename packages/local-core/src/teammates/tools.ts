@@ -110,8 +110,7 @@ export class TeammateTools {
       const personId = askerOf(core.store, task) ?? "";
       const reply = { ...called.reply, personId: ownerOf(core, wish, personId) };
       const note = { text: "", personId, question: questionOf(core.store, task) };
-      const about = { answersId: null, note };
-      core.change((changes) => core.teammates.speak(place, agent, reply, changes, about));
+      core.change((changes) => core.teammates.speak(place, agent, { note, reply }, changes));
     }
     return called;
   }
