@@ -6,7 +6,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { Changes } from "../changes.ts";
 import { readingTools } from "../computer/allowed.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
@@ -71,19 +71,6 @@ async function askFor(
   const { id } = core.change((changes) =>
     leaveQuestion(core, turn, question, asking, isAllowed, changes),
   );
-  const approval = (given: Verdict) =>
-    new Approval(
-      given,
-      (outcome) => {
-        core.questions.outliving.delete(id);
-        endApproval(core, id, outcome);
-      },
-      (stop) => {
-        core.questions.outliving.set(id, stop);
-        outliveAnswer(core, id);
-        return undefined;
-      },
-    );
   const isGroup = conversation.kind === "group";
   const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
   let isKept = isGroup;
@@ -94,7 +81,7 @@ async function askFor(
   if (!isGroup) beginAnew();
   // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
-  if (isAllowed) return approval("yes");
+  if (isAllowed) return approvalOn(core, id, "yes");
   showStage(core, turn, "asking");
   // Whoever stops waiting goes on with its answer.
   givenUp?.addEventListener("abort", keep, { once: true });
@@ -114,8 +101,27 @@ async function askFor(
   const leave = "UPDATE approvals SET record = json_remove(record, '$.runId') WHERE id = ?";
   if (answer === "left") core.attempt(() => core.store.run(leave, id));
   showStage(core, turn, "working");
-  return approval(answer === "left" && goesOnElsewhere ? "held" : answer);
+  return approvalOn(core, id, answer === "left" && goesOnElsewhere ? "held" : answer);
 }
+
+/** Its card tells what becomes of it. */
+const approvalOn = (
+  core: CoreWith<{ questions: OpenQuestions }>,
+  cardId: string,
+  given: Verdict,
+): Approval =>
+  new Approval(
+    given,
+    (outcome) => {
+      core.questions.outliving.delete(cardId);
+      endApproval(core, cardId, outcome);
+    },
+    (stop) => {
+      core.questions.outliving.set(cardId, stop);
+      outliveAnswer(core, cardId);
+      return undefined;
+    },
+  );
 
 /**
  * Its person has written something that it wasn't told of. Until it begins, it is told of all. A program
@@ -168,12 +174,12 @@ export function leaveQuestions(
 }
 
 /** The person has said yes to this very wish, for an answer that waited no longer. */
-function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
+function takeYes(core: CoreWith<QuestionNeeds>, turn: Turn, wish: AskedWish): Approval | undefined {
   const { note } = turn;
   if (!note?.allowed || !isDeepStrictEqual(note.allowed, wish)) return undefined;
   const { allowed: _, approvalId = "", ...left } = note;
   turn.note = left;
-  return new Approval(true, (outcome) => endApproval(core, approvalId, outcome));
+  return approvalOn(core, approvalId, "yes");
 }
 
 /**
@@ -200,20 +206,17 @@ function answerKnown(
     return new Approval("held");
   if (!isAllowed || wish.kind === "connector") return isAllowed;
   if (wish.kind === "computer" && asking.agent.program === null) noteRead(core.store, turn);
-  let end = beginDeed(core, asking, wish);
+  const end = beginDeed(core, asking, wish);
+  let shown: Approval | undefined;
   return new Approval(
     true,
-    (outcome) => end(outcome),
+    (outcome) => (shown ? shown.end(outcome) : end(outcome)),
     (stop) => {
       end();
       // What was allowed ahead gets its card only now.
       const card = core.change((changes) => askApproval(core, asking, wish, true, changes));
-      outliveAnswer(core, card.id);
-      core.questions.outliving.set(card.id, stop);
-      end = (outcome = "done") => {
-        core.questions.outliving.delete(card.id);
-        endApproval(core, card.id, outcome);
-      };
+      shown = approvalOn(core, card.id, "yes");
+      shown.outlive(stop);
       // Groups show their cards apart from the messages.
       return asking.conversation.kind === "group" ? undefined : card.notice;
     },
