@@ -255,7 +255,8 @@ export class Teammates implements Answering {
     const { stop, place } = turn;
     for (let minutesOnline = 0; ; ) {
       if (turn.note?.due) turn.note = core.tasks.asDueNow(turn.note);
-      const reply = await (await this.#mindOf(turn)).answer(turn, sheet);
+      const mind = await this.#mindOf(turn);
+      const reply = await mind(turn, sheet);
       const { text, uses = [], error = "" } = reply;
       const mayPass = remedyFor(error) === "time" && text === "" && uses.length === 0;
       const isAlone = core.turns.in(place.conversation.id).length === 1;
@@ -422,7 +423,7 @@ function isMissed({ store, turns }: CoreWith<Needs>, turn: Turn, reply: Reply): 
 }
 
 const isThere = (store: Store, { id }: ConversationRow): boolean =>
-  store.value("SELECT 1 FROM conversations WHERE id = ?", id) !== undefined;
+  store.has("SELECT 1 FROM conversations WHERE id = ?", id);
 
 function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
   const { conversation, streamId } = place;

@@ -7,7 +7,7 @@ import type { MessageBlock, ScreenAction } from "@orvane/protocol/records/messag
 import { structuredPatch } from "diff";
 import type { Reply } from "../answers/reply.ts";
 import { withoutOwnName } from "../names.ts";
-import type { Draft } from "./mind.ts";
+import type { Draft, SheetQuestion } from "./mind.ts";
 
 /** So many steps are in sight while it works. */
 const STEPS_SHOWN = 5;
@@ -123,6 +123,11 @@ export class AnswerDraft {
     for (const [id, { state }] of this.#steps) if (state !== "running") this.#steps.delete(id);
     this.#isBroken = false;
     if (askedId !== undefined) this.#onCards.set(askedId, "running");
+  }
+
+  /** What stands above a question, and what is done once that is a message of its own. */
+  upTo(askedId?: string): Pick<SheetQuestion, "said" | "beginAnew"> {
+    return { said: this.reply(askedId), beginAnew: () => this.beginAnew(askedId) };
   }
 
   /** Not every program tells how each step went. */

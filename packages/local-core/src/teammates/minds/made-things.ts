@@ -49,7 +49,7 @@ export class MadeThings {
   get reply(): Pick<Reply, "files" | "card" | "blocks" | "wish" | "personId"> {
     return {
       ...this.#asked,
-      ...(this.#words.length > 0 && { blocks: [...this.#words, ...(this.#asked.blocks ?? [])] }),
+      blocks: [...this.notices, ...this.#words, ...(this.#asked.blocks ?? [])],
       ...(this.#files.length > 0 && { files: this.#files }),
       ...(this.#card !== undefined && { card: this.#card }),
     };

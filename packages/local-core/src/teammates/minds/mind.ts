@@ -86,7 +86,5 @@ export interface AnswerSheet {
   readonly stopped: AbortSignal;
 }
 
-export interface Mind {
-  /** A mind that is stopped gives back what it has by then. */
-  answer(task: Task, sheet: AnswerSheet): Promise<Reply>;
-}
+/** Answers. A mind that is stopped gives back what it has by then. */
+export type Mind = (task: Task, sheet: AnswerSheet) => Promise<Reply>;

@@ -263,16 +263,14 @@ export class ModelTools {
   }
 
   #cutOff(): Reply {
-    const { reply: made, notices } = this.made;
-    const blocks = [...notices, ...(made.blocks ?? [])];
-    return { ...this.#draft.cutOff(), ...made, blocks, uses: [...this.#uses.values()] };
+    return { ...this.#draft.cutOff(), ...this.made.reply, uses: [...this.#uses.values()] };
   }
 
   /** All that there is by now. */
   reply(askedStep?: string): Reply {
     const reply = this.#draft.reply(askedStep);
-    const { reply: made, notices } = this.made;
-    const blocks = [...(reply.blocks ?? []), ...notices, ...(made.blocks ?? [])];
+    const made = this.made.reply;
+    const blocks = [...(reply.blocks ?? []), ...(made.blocks ?? [])];
     return { ...reply, ...made, blocks, uses: [...this.#uses.values()] };
   }
 

@@ -22,29 +22,27 @@ export interface ModelMindNeeds extends ModelToolNeeds {
 }
 
 export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
-  return {
-    async answer(task, sheet) {
-      const draft = new AnswerDraft(task.agent.callsign);
-      const tools = new ModelTools(core, task, sheet, draft);
-      let trouble: Partial<Reply> = {};
-      try {
-        await converse(core, task, sheet, draft, tools);
-      } catch (error) {
-        trouble = troubleOf(core, task, error);
-      }
-      const reply = tools.reply();
-      const { text, card, files, wish, blocks: shown = [], uses = [] } = reply;
-      const hasMore = card || files || wish || shown.length > 0 || trouble.error;
-      if (text !== "" || hasMore || sheet.stopped.aborted)
-        return { ...reply, ...trouble, blocks: [...shown, ...(trouble.blocks ?? [])] };
-      if (task.place.conversation.kind !== "group")
-        return { ...reply, blocks: [{ type: "notice", key: "silent_turn" }] };
-      // Groups have no place for notices, and whoever asked there waits, too.
-      const listening = task.note?.listening;
-      const isAwaited = !listening || (listening === "follows" && uses.length > 0);
-      const locale = personLocale(core, askerOf(core.store, task) ?? "");
-      return isAwaited ? { ...reply, text: say(locale, "done.silent") } : reply;
-    },
+  return async (task, sheet) => {
+    const draft = new AnswerDraft(task.agent.callsign);
+    const tools = new ModelTools(core, task, sheet, draft);
+    let trouble: Partial<Reply> = {};
+    try {
+      await converse(core, task, sheet, draft, tools);
+    } catch (error) {
+      trouble = troubleOf(core, task, error);
+    }
+    const reply = tools.reply();
+    const { text, card, files, wish, blocks: shown = [], uses = [] } = reply;
+    const hasMore = card || files || wish || shown.length > 0 || trouble.error;
+    if (text !== "" || hasMore || sheet.stopped.aborted)
+      return { ...reply, ...trouble, blocks: [...shown, ...(trouble.blocks ?? [])] };
+    if (task.place.conversation.kind !== "group")
+      return { ...reply, blocks: [{ type: "notice", key: "silent_turn" }] };
+    // Groups have no place for notices, and whoever asked there waits, too.
+    const listening = task.note?.listening;
+    const isAwaited = !listening || (listening === "follows" && uses.length > 0);
+    const locale = personLocale(core, askerOf(core.store, task) ?? "");
+    return isAwaited ? { ...reply, text: say(locale, "done.silent") } : reply;
   };
 }
 

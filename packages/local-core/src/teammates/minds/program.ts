@@ -61,18 +61,16 @@ export interface ProgramMindNeeds extends WorkplaceNeeds {
 
 export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   const busy = new Map<string, Promise<unknown>>();
-  return {
-    /** In a group, it may be asked twice at once. A session has one answer at a time. */
-    answer(task, sheet) {
-      const key = `${task.agent.id} ${task.place.streamId}`;
-      const before = busy.get(key);
-      const turn = before ? Promise.race([before, stopOf(sheet)]) : Promise.resolve();
-      const answer = turn.then(() => answerOne(core, task, sheet));
-      const over = Promise.allSettled([before, answer]);
-      busy.set(key, over);
-      void over.then(() => busy.get(key) === over && busy.delete(key));
-      return answer;
-    },
+  // In a group, it may be asked twice at once. A session has one answer at a time.
+  return (task, sheet) => {
+    const key = `${task.agent.id} ${task.place.streamId}`;
+    const before = busy.get(key);
+    const turn = before ? Promise.race([before, stopOf(sheet)]) : Promise.resolve();
+    const answer = turn.then(() => answerOne(core, task, sheet));
+    const over = Promise.allSettled([before, answer]);
+    busy.set(key, over);
+    void over.then(() => busy.get(key) === over && busy.delete(key));
+    return answer;
   };
 }
 
@@ -138,19 +136,14 @@ async function converse(
   const steps = new StepApprovals(async (step) => {
     const wish = await place.wishOf(step);
     if (sheet.stopped.aborted) return new Approval(false);
-    return sheet.ask({
-      wish,
-      said: draft.reply(step.id),
-      beginAnew: () => draft.beginAnew(step.id),
-    });
+    return sheet.ask({ wish, ...draft.upTo(step.id) });
   }, sheet.stopped);
   const session = await place.open(known?.session_id ?? null, sheet.stopped, {
     useTool: (wish, givenUp) =>
       steps.call(wish, givenUp, (isAwaited) =>
         useTool(core, task, { sheet, draft }, { wish, givenUp, isAwaited }),
       ),
-    askForSettings: (wish) =>
-      sheet.ask({ wish, said: draft.reply(), beginAnew: () => draft.beginAnew() }),
+    askForSettings: (wish) => sheet.ask({ wish, ...draft.upTo() }),
   });
   if (sheet.stopped.aborted) return;
   const remembered = session.isContinued ? known : undefined;
@@ -238,12 +231,7 @@ async function useTool(
 ): Promise<ToolAnswer> {
   // Its program tells the same call as a step of its own.
   const step = draft.runningStep(wish.tool);
-  const approval = await sheet.ask({
-    wish,
-    said: draft.reply(step),
-    beginAnew: () => draft.beginAnew(step),
-    givenUp,
-  });
+  const approval = await sheet.ask({ wish, ...draft.upTo(step), givenUp });
   if (!approval.isAllowed) return refusal(approval.refusal);
   const call = (stopped: AbortSignal) => core.tools.call(task, wish, stopped, isAwaited);
   return (await approval.carryOut(call, sheet.stopped)).answer;
