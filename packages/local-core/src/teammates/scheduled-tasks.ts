@@ -156,22 +156,9 @@ export class ScheduledTasks {
     }
   }
 
-  #leaveOut(task: TaskRow, due: number, now: number): void {
-    const run = { task_id: task.id, session_id: "", due_at: due };
-    beginRun(this.#core.store, run, "missed");
-    this.#plan(task.id, nextRun(task, now));
-  }
-
   #endLost(changes: Changes): void {
     endLateQuestions(this.#core, changes);
     for (const id of lostRuns(this.#core)) this.ended(id, "interrupted", changes);
-  }
-
-  #dueBy(now: number): readonly TaskRow[] {
-    return this.#core.store.all<TaskRow>(
-      `SELECT * FROM scheduled_tasks WHERE ${NEXT} AND next_run_at <= ? ORDER BY next_run_at`,
-      now,
-    );
   }
 
   /**
@@ -425,8 +412,12 @@ export class ScheduledTasks {
     }
     const core = this.#core;
     core.attempt(() => core.change((changes) => this.#endLost(changes)));
-    const haveRun = this.#dueBy(now).map((task) =>
-      this.#core.attempt(() => this.#comeRound(task, dueTime(task, now) ?? now, now)),
+    const due = core.store.all<TaskRow>(
+      `SELECT * FROM scheduled_tasks WHERE ${NEXT} AND next_run_at <= ? ORDER BY next_run_at`,
+      now,
+    );
+    const haveRun = due.map((task) =>
+      core.attempt(() => this.#comeRound(task, dueTime(task, now) ?? now, now)),
     );
     if (haveRun.every(Boolean)) this.#wait();
     else this.#timer = setTimeout(() => this.#runDue(), RETRY_MS).unref();
@@ -452,7 +443,8 @@ export class ScheduledTasks {
     if (isWanted && !isBusy(core.store, task.id)) this.run(task.id, due, { due: "untold" });
     else
       core.change((changes) => {
-        this.#leaveOut(task, due, now);
+        beginRun(core.store, { task_id: task.id, session_id: "", due_at: due }, "missed");
+        this.#plan(task.id, nextRun(task, now));
         this.#tell(task.id, changes);
       });
   }
