@@ -62,12 +62,10 @@ export class TeammateTools {
     return offeredTools(this.#core, task.place.conversation, personId);
   }
 
-  /** Where a program that thinks for a teammate finds the tools of its person. */
-  serverFor(task: Task, use: UseTool): Promise<readonly ToolServer[]> {
-    return this.serve(`${task.agent.id} ${task.place.streamId}`, () => this.offered(task), use);
-  }
-
-  /** `program`: a name for whoever uses them, which it keeps. */
+  /**
+   * Where a program that thinks for a teammate finds the tools of its person. `program`: a name for
+   * whoever uses them, which it keeps.
+   */
   async serve(
     program: string,
     offered: () => readonly OfferedTool[],
@@ -148,7 +146,7 @@ export class TeammateTools {
     core.attempt(() =>
       core.change((changes) => {
         // The conversation may be gone by now, and its questions with it.
-        if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
+        if (!core.store.has("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
         noteStatus(core.store, row, kept, status, changes);
         endLate(core, row, kept, came, changes);
       }),

@@ -37,7 +37,7 @@ export interface WorkplaceNeeds {
 }
 
 export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workplace {
-  const { model, thinking_level: thinkingLevel, program } = task.agent;
+  const { id, model, thinking_level: thinkingLevel, program } = task.agent;
   const folder = new AgentFolder(
     task.agent.folder ?? fail("internal", "not_found", "The agent has no folder"),
   );
@@ -51,7 +51,11 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
         sessionId,
         model,
         thinkingLevel,
-        toolServers: await core.tools.serverFor(task, useTool),
+        toolServers: await core.tools.serve(
+          `${id} ${task.place.streamId}`,
+          () => core.tools.offered(task),
+          useTool,
+        ),
       });
     },
     attach: (file) =>
