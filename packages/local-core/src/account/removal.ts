@@ -24,13 +24,13 @@ export function removeAccount(store: Store, id: string): string[] {
   );
   store.run("DELETE FROM files WHERE account_id = ? AND workspace_id IS NULL", id);
   renameAuthor(store, id, "");
-  const isShared = store.value(
+  const isShared = store.has(
     `SELECT 1 FROM conversations WHERE @id IN (owner_id, peer_id)
      UNION ALL SELECT 1 FROM files WHERE account_id = @id`,
     { id },
   );
-  if (isShared === undefined) store.run("DELETE FROM accounts WHERE id = ?", id);
-  else forgetPerson(store, id);
+  if (isShared) forgetPerson(store, id);
+  else store.run("DELETE FROM accounts WHERE id = ?", id);
   return workspaces;
 }
 

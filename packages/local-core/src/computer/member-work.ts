@@ -132,7 +132,7 @@ export class MemberWork {
 
   #isNewName(id: string): boolean {
     const taken = "SELECT 1 FROM approvals WHERE id = ?";
-    return /^[\da-f-]{36}$/.test(id) && this.#core.store.value(taken, id) === undefined;
+    return /^[\da-f-]{36}$/.test(id) && !this.#core.store.has(taken, id);
   }
 
   async #end(files: readonly SentFile[], isStopped: boolean): Promise<void> {

@@ -190,7 +190,7 @@ export class LocalPrograms {
 /** Whether agents of any workspace, here or at a service, may work on this computer. */
 function hasLinks(store: Store): boolean {
   const sql = "SELECT 1 FROM computers UNION ALL SELECT 1 FROM lent_computers LIMIT 1";
-  return store.value(sql) !== undefined;
+  return store.has(sql);
 }
 
 const programRecord = (found: FoundProgram): LocalAgentProgram => ({

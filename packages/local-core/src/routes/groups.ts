@@ -82,12 +82,12 @@ function addPeople(
   const foreign = () =>
     fail("validation", "foreign_member", "Somebody chosen is no longer in this workspace");
   for (const id of new Set(texts(body, "agent_ids"))) {
-    const known = store.value(
+    const isKnown = store.has(
       "SELECT 1 FROM agents WHERE id = ? AND workspace_id = ?",
       id,
       group.workspace_id,
     );
-    if (!known) foreign();
+    if (!isKnown) foreign();
     const agent = agentIn(store, group.workspace_id, id);
     if (!mayTalkTo(agent, account.id))
       fail(

@@ -23,7 +23,7 @@ export const isAskedByPerson = (
   { place, answersId }: Pick<Task, "place" | "answersId">,
 ): boolean =>
   place.conversation.kind === "session" &&
-  store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1;
+  store.has("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId);
 
 /**
  * What an agent leaves in a group belongs to whoever asked, else to the workspace's owner: nobody

@@ -34,8 +34,7 @@ export function requireWorkspaceOf(
   account: AccountRow,
   now: number,
 ): void {
-  const belongs = core.store.value("SELECT 1 FROM members WHERE account_id = ?", account.id);
-  if (belongs !== undefined) return;
+  if (core.store.has("SELECT 1 FROM members WHERE account_id = ?", account.id)) return;
   const name = say(personLocale(core, account.id), "first.workspace", {
     name: firstNameOf(account),
   });
@@ -87,7 +86,7 @@ export function furnishWorkspace(
     core.finishLater(writtenReply(reply), (whole) =>
       core.change((changes) => {
         // Whoever signed in may have deleted it at once.
-        if (!core.store.value("SELECT 1 FROM messages WHERE id = ?", id)) return;
+        if (!core.store.has("SELECT 1 FROM messages WHERE id = ?", id)) return;
         const made = (whole.files ?? []).map((file) => keep(place.id, file));
         completeMessage(core.store, id, { blocks: answerBlocks(whole, made, id) });
         changes.conversation(place.id);

@@ -163,8 +163,8 @@ function agentsById(store: Store, ids: readonly string[]): AgentRow[] {
 }
 
 const hasAgent = (store: Store, rootId: string): boolean =>
-  store.value(
+  store.has(
     `SELECT 1 FROM messages WHERE (thread_root_id = @rootId OR id = @rootId)
        AND author_kind = 'agent' LIMIT 1`,
     { rootId },
-  ) === 1;
+  );

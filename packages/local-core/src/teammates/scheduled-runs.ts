@@ -34,7 +34,7 @@ const openRuns = (store: Store, taskId: string): readonly number[] =>
 export const isBusy = (store: Store, taskId: string): boolean => openRuns(store, taskId).length > 0;
 
 export const isOpenRun = (store: Store, runId: number): boolean =>
-  store.value(`SELECT 1 FROM task_runs WHERE id = ? AND ${OPEN}`, runId) !== undefined;
+  store.has(`SELECT 1 FROM task_runs WHERE id = ? AND ${OPEN}`, runId);
 
 type NewRun = Pick<RunRow, "task_id" | "session_id" | "due_at">;
 
@@ -68,12 +68,12 @@ export const waitsSince = (
   turns.all.some(
     ({ note, draft }) =>
       draft?.stage === "retrying" &&
-      store.value(
+      store.has(
         "SELECT 1 FROM task_runs WHERE id = ? AND task_id = ? AND created_at <= ?",
         note?.runId ?? null,
         taskId,
         time,
-      ) === 1,
+      ),
   );
 
 /** Somebody ended the job: its answer stops, and nobody can say yes to what it asked. */

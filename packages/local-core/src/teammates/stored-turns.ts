@@ -26,17 +26,15 @@ interface TurnRow {
 
 export function keepTurn(store: Store, turn: NewTurn): void {
   const { id, place, agent, answersId, reply, note } = turn;
-  store.run(
-    `INSERT INTO turns (id, conversation_id, agent_id, thread_root_id, answers_id, reply, note)
-     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+  store.insert("turns", {
     id,
-    place.conversation.id,
-    agent.id,
-    place.threadRootId,
-    answersId,
-    reply && storedReply(reply),
-    note && JSON.stringify(note),
-  );
+    conversation_id: place.conversation.id,
+    agent_id: agent.id,
+    thread_root_id: place.threadRootId,
+    answers_id: answersId,
+    reply: reply && storedReply(reply),
+    note: note && JSON.stringify(note),
+  });
 }
 
 /** A draft is written anew every few seconds. */
@@ -81,11 +79,11 @@ export function cutOffTurns(store: Store): NewTurn[] {
 
 /** In a group, the question of an answer has a place of its own, and is still open there. */
 const isWaitedFor = (store: Store, turnId: string): boolean =>
-  store.value(
+  store.has(
     `SELECT 1 FROM approvals WHERE status = 'pending' AND record ->> '$.turnId' = ?
        AND record ->> '$.wish.elsewhere.id' IS NULL`,
     turnId,
-  ) === 1;
+  );
 
 /** An answer that had begun ends where it stood, so that nothing is done twice. */
 function interrupted({ draft }: TurnRow, { program, folder }: AgentRow): Reply | null {

@@ -20,7 +20,7 @@ export function whyUnwanted(
   store: Store,
   { agent, conversation: { id, group_id: groupId }, askerId }: Matter,
 ): "over" | "agent_gone" | "asker_gone" | undefined {
-  const isThere = store.value(
+  const isThere = store.has(
     `SELECT 1 FROM conversations c WHERE c.id = ? AND (c.kind <> 'session' OR EXISTS (
        SELECT 1 FROM members m
        WHERE m.workspace_id = c.workspace_id AND m.account_id = c.owner_id))`,
@@ -29,17 +29,17 @@ export function whyUnwanted(
   if (!isThere) return "over";
   const isHere =
     groupId === null
-      ? store.value("SELECT 1 FROM agents WHERE id = ? AND archived_at IS NULL", agent.id) === 1
+      ? store.has("SELECT 1 FROM agents WHERE id = ? AND archived_at IS NULL", agent.id)
       : groupPeople(store, groupById(store, groupId)).some((one) => one.id === agent.id);
   if (!isHere) return "agent_gone";
   // It works on the computer of somebody who has left.
   const isLent = () =>
-    store.value(
+    store.has(
       `SELECT 1 FROM member_computers m JOIN participants p ON p.account_id = m.account_id
        WHERE m.id = ? AND p.conversation_id = ?`,
       agent.computer_id,
       id,
-    ) === 1;
+    );
   if (isDistant(agent) && !isLent()) return "over";
   return askerId !== undefined && !takesPart(store, id, askerId) ? "asker_gone" : undefined;
 }

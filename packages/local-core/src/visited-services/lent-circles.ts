@@ -89,7 +89,7 @@ export function circleOf(store: Store, lent: Lent, order: WorkOrder): Circle {
 
 function circle(store: Store, lent: Lent, order: WorkOrder, name: string): Circle {
   const { agentId, sessionId } = order;
-  const isOurs = store.value(
+  const isOurs = store.has(
     `SELECT 1 FROM lent_sessions
      WHERE computer_id = ? AND agent_id = ? AND session_id = ? AND circle = ?`,
     lent.id,
@@ -100,7 +100,7 @@ function circle(store: Store, lent: Lent, order: WorkOrder, name: string): Circl
   return {
     name,
     folder: folderOf(store, lent, order, name),
-    sessionId: isOurs === 1 ? sessionId : null,
+    sessionId: isOurs ? sessionId : null,
     keepSession: (id) =>
       store.run(
         "INSERT OR IGNORE INTO lent_sessions VALUES (?, ?, ?, ?)",

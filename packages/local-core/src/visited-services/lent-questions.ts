@@ -72,17 +72,17 @@ export class LentQuestions {
 
   isAllowedAhead(asker: Asker, wish: ComputerWish): boolean {
     const same = this.#sameAs(wish);
-    const found =
-      same &&
-      this.#core.store.value(
+    return (
+      same !== undefined &&
+      this.#core.store.has(
         `SELECT 1 FROM lent_yeses
          WHERE computer_id = ? AND agent_id = ? AND circle = ? AND wish = ?`,
         asker.computerId,
         holderOf(asker, wish),
         asker.circle,
         same,
-      );
-    return found === 1;
+      )
+    );
   }
 
   /**

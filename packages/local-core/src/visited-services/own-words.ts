@@ -34,7 +34,7 @@ export class OwnWords {
   /** Nothing is noted for a service that agents of this computer don't work for. */
   get #isLent(): boolean {
     const sql = "SELECT 1 FROM lent_computers WHERE account_key = ?";
-    return this.#store.value(sql, this.#accountKey) === 1;
+    return this.#store.has(sql, this.#accountKey);
   }
 
   #note(marks: readonly string[]): void {
@@ -50,7 +50,7 @@ export class OwnWords {
   #has(mark: string): boolean {
     const sql = `SELECT 1 FROM lent_words WHERE mark = ?
        AND computer_id IN (SELECT id FROM lent_computers WHERE account_key = ?)`;
-    return this.#store.value(sql, mark, this.#accountKey) === 1;
+    return this.#store.has(sql, mark, this.#accountKey);
   }
 
   note(...texts: readonly string[]): void {

@@ -396,14 +396,13 @@ export class Services {
   hasUnsent(key: string): boolean {
     // An account of this computer keeps what was written in it.
     if (!this.#accounts.has(key)) return false;
-    const found = this.#core.store.value(
-      `SELECT EXISTS (SELECT 1 FROM posts WHERE account_key = @key)
-         OR EXISTS (SELECT 1 FROM staged_files WHERE account_key = @key)
-         OR EXISTS (SELECT 1 FROM drafts WHERE account_key = @key AND draft <> 'null' AND NOT is_told)
-         OR EXISTS (SELECT 1 FROM typed_texts WHERE account_key = @key AND place GLOB @left || '*')`,
+    return this.#core.store.has(
+      `SELECT 1 FROM posts WHERE account_key = @key
+       UNION ALL SELECT 1 FROM staged_files WHERE account_key = @key
+       UNION ALL SELECT 1 FROM drafts WHERE account_key = @key AND draft <> 'null' AND NOT is_told
+       UNION ALL SELECT 1 FROM typed_texts WHERE account_key = @key AND place GLOB @left || '*'`,
       { key, left: LEFT_WORDS },
     );
-    return found === 1;
   }
 
   /** All stays as it is until the person comes back, and nothing of this computer runs there. */

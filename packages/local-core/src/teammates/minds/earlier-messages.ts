@@ -141,8 +141,8 @@ export function filesOf(store: Store, message: MessageRow): FileRow[] {
 }
 
 const isHandedOn = (store: Store, { author_id, conversation_id }: MessageRow): boolean =>
-  store.value(
+  store.has(
     "SELECT 1 FROM conversations WHERE id = ? AND kind = 'session' AND agent_id IS NOT ?",
     conversation_id,
     author_id,
-  ) === 1;
+  );

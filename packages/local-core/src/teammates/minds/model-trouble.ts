@@ -19,8 +19,8 @@ export class TurnEnded extends Error {
 }
 
 /** Somebody here who thinks with another model, or a program. */
-function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
-  const found = store.value(
+const hasOtherMinds = ({ store }: CoreBase, { agent }: Task): boolean =>
+  store.has(
     `SELECT 1 FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL
        AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?)`,
     agent.workspace_id,
@@ -28,8 +28,6 @@ function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
     agent.model,
     SCRIPTED_MODEL,
   );
-  return found !== undefined;
-}
 
 /** Where the server's own words tell what to mend. */
 const saysMore: readonly ModelTroubleKind[] = [

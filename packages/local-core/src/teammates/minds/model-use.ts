@@ -21,20 +21,18 @@ export function noteUse(
 ): void {
   core.attempt(() =>
     core.change((changes) => {
-      core.store.run(
-        `INSERT INTO model_uses (id, workspace_id, agent_id, account_id, conversation_id, model,
-           input_tokens, output_tokens, millionths, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        randomUUID(),
-        workspaceId,
-        agentId,
-        personId ?? null,
-        conversationId,
+      core.store.insert("model_uses", {
+        id: randomUUID(),
+        workspace_id: workspaceId,
+        agent_id: agentId,
+        account_id: personId ?? null,
+        conversation_id: conversationId,
         model,
-        usage.input,
-        usage.output,
-        costOf({ price }, usage),
-        Date.now(),
-      );
+        input_tokens: usage.input,
+        output_tokens: usage.output,
+        millionths: costOf({ price }, usage),
+        created_at: Date.now(),
+      });
       changes.spending(workspaceId, personId, agentId);
     }),
   );
