@@ -11,7 +11,7 @@ test("of somebody who leaves, others keep what was written to them, and no more"
   for (const sql of [
     // A later version may know more of people.
     "ALTER TABLE accounts ADD COLUMN pronouns TEXT",
-    "INSERT INTO accounts (id, email, name, created_at) VALUES ('ben', 'b@x.y', 'Ben', 1)",
+    "INSERT INTO accounts (id, email, name, created_at) VALUES ('ben', 'b@x.y', 'Ben', 1), ('eve', 'e@x.y', 'Eve', 1)",
     `INSERT INTO accounts (id, email, name, created_at, invited_by, time_zone, pronouns)
      VALUES ('ann', 'a@x.y', 'Ann', 2, 'ben', 'Asia/Seoul', 'she')`,
     "INSERT INTO workspaces (id, name, created_at) VALUES ('w', 'W', 1)",
@@ -25,15 +25,18 @@ test("of somebody who leaves, others keep what was written to them, and no more"
      VALUES ('w', 'ben', 'owner', 1), ('w', 'ann', 'member', 2)`,
     `INSERT INTO groups (id, workspace_id, name, visibility, created_by, created_at)
      VALUES ('own', 'w', 'My health', 'private', 'ann', 1), ('all', 'w', 'All', 'public', 'ann', 1),
-       ('two', 'w', 'Two of us', 'private', 'ann', 1), ('left', 'w', 'Eve left', 'private', 'ann', 1)`,
+       ('two', 'w', 'Two of us', 'private', 'ann', 1), ('left', 'w', 'Eve left', 'private', 'ann', 1),
+       ('gone', 'w', 'Zoe is gone', 'private', 'ann', 1)`,
     `INSERT INTO group_members VALUES (1, 'own', 'user', 'ann'), (2, 'own', 'agent', 'wren'),
-       (3, 'two', 'user', 'ann'), (4, 'two', 'user', 'ben'), (5, 'left', 'user', 'ann')`,
+       (3, 'two', 'user', 'ann'), (4, 'two', 'user', 'ben'), (5, 'left', 'user', 'ann'),
+       (6, 'gone', 'user', 'ann')`,
     `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
      SELECT 'group:' || id, 'w', 'group', id, 1 FROM groups`,
     `INSERT INTO messages
        (seq, id, conversation_id, author_kind, author_id, author_name, created_at, body, plain_text)
      VALUES (2, 'o', 'group:own', 'user', 'ann', 'Ann', 1, '{"content":"Ow"}', 'Ow'),
-       (3, 'e', 'group:left', 'user', 'eve', 'Eve', 1, '{"content":"Bye"}', 'Bye')`,
+       (3, 'e', 'group:left', 'user', 'eve', 'Eve', 1, '{"content":"Bye"}', 'Bye'),
+       (4, 'z', 'group:gone', 'user', 'zoe', '', 1, '{"content":"Ours"}', 'Ours')`,
     "INSERT INTO computer_access VALUES ('ann', 'all'), ('ben', 'read')",
   ])
     store.run(sql);

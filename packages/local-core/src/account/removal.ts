@@ -36,7 +36,7 @@ export function removeAccount(store: Store, id: string): string[] {
 
 /**
  * Whoever only leaves hands on the groups in which nobody else is. These go with their person, but for
- * those in which others have written.
+ * those in which others have written who are still here.
  */
 const removeOwnGroups = (store: Store, id: string) =>
   store.run(
@@ -45,7 +45,7 @@ const removeOwnGroups = (store: Store, id: string) =>
          AND NOT EXISTS (SELECT 1 FROM participants other
            WHERE other.conversation_id = own.conversation_id AND other.account_id <> @id)
          AND NOT EXISTS (SELECT 1 FROM messages m WHERE m.conversation_id = own.conversation_id
-           AND m.author_kind = 'user' AND m.author_id <> @id))`,
+           AND m.author_id IN (SELECT id FROM accounts WHERE id <> @id AND gone_at IS NULL)))`,
     { id },
   );
 
