@@ -6,6 +6,7 @@ import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import { record } from "../input.ts";
 import { type ConversationRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { failureIn } from "./plain-text.ts";
 
@@ -96,6 +97,7 @@ export function describe(
        c.kind = 'group' AND ${isMentioned} AS mentioned,
        CASE c.kind WHEN 'session' THEN ${isAsking("c")} WHEN 'group' THEN EXISTS (
          SELECT 1 FROM approvals w WHERE w.conversation_id = c.id AND w.account_id = @me
+           AND w.created_at > unixepoch() * 1000 - ${QUESTION_LIFETIME_MS}
            AND (w.status = 'requested' OR w.status = 'pending' AND w.kind <> 'request')
        ) END AS asking,
        c.kind = 'session' AND 'system' IS (

@@ -536,10 +536,16 @@ test("who is asked for their account sees for whom, until they leave the group",
   const cards = `/api/app/groups/${group.id}/connector-cards`;
   const { approvals } = await core.call<GroupConnectorCards>("GET", cards);
   expect(approvals).toMatchObject([{ agent_name: "Milo", asked_by: "Mo Berg" }]);
-  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
-  expect(rows.filter(({ kind }) => kind === "group")).toContainEqual(
-    expect.objectContaining({ name: "Builders", asking: true }),
-  );
+  const isAsking = async () => {
+    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    return rows.some((row) => row.kind === "group" && row.name === "Builders" && row.asking);
+  };
+  expect(await isAsking()).toBe(true);
+  // After a week, the card is gone, whatever nobody said to it.
+  const age = (ms: number) => store.run("UPDATE approvals SET created_at = created_at - ?", ms);
+  age(2 * QUESTION_LIFETIME_MS);
+  expect(await isAsking()).toBe(false);
+  age(-2 * QUESTION_LIFETIME_MS);
   await core.signIn();
   const seat = store.value<string>("SELECT member_id FROM group_members WHERE person_id = ?", ben);
   await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
