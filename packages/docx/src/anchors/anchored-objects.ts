@@ -218,7 +218,7 @@ function layoutObject(
         !isHosted(place.vertical) && { cellPlace: cellPlaceOf(anchor.vertical, frames) }),
     },
     textBoxIds: textBoxes.map((box) => box.id),
-    ...(shared && { shared }),
+    shared,
   };
   const seen = isInTheWay ? seenFromText(settled, ownership, request) : undefined;
   const exclusion = seen && wrapExclusion(request.id, ordered, seen, ownership);
@@ -241,7 +241,7 @@ function layoutObject(
     },
     drawing,
     textBoxes,
-    ...(exclusion && { exclusion }),
+    exclusion,
     ...(isInTheWay && {
       collision: {
         ...ownership,

@@ -92,11 +92,11 @@ export function inlineShapes(
       flowBounds: bounds,
       inkBounds: bounds,
       ...(lineClip && { clipBounds: withinLine(bounds, lineClip) }),
-      ...(upright && { upright }),
+      upright,
       advancePt: 0,
       commands,
       textBoxIds: box ? [box.id] : [],
-      ...(shared && { shared }),
+      shared,
     });
   }
   return { drawings, textBoxes };

@@ -53,7 +53,7 @@ export function wrapExclusion(
   return {
     id: `${paragraphId}:anchor-exclusion:${occurrenceId}`,
     wrap: wrap.kind,
-    ...(side && { wrapSide: side }),
+    wrapSide: side,
     bounds,
     polygon: points ?? cornersOf(bounds),
     ...(outline && "problem" in outline && outline),

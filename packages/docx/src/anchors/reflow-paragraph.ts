@@ -73,7 +73,7 @@ export function reflowParagraphAnchors(
     if (isFirst) columnStart = columnStartOf(ownRequest, measured);
     const placed = layoutAnchoredObjects(
       paragraph,
-      { ...ownRequest, ...columnStart, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
+      { ...ownRequest, ...columnStart, frozenAnchorFrames },
       measured,
       lines,
     );
@@ -203,7 +203,7 @@ function placementAround(
     stepsBesideThrough: request.environment.compat.throughWrapStepsLines,
   };
   const wrap = buildParagraphWrap(exclusions, frame, numberingFirstLine(paragraph, request));
-  return { ...placement, startYPt: placement.startYPt + topPt, ...(wrap && { wrap }) };
+  return { ...placement, startYPt: placement.startYPt + topPt, wrap };
 }
 
 /** How the breaker finds the start of a list paragraph that a float pushes in. */

@@ -57,7 +57,7 @@ function planOutline(
     transform: turnOfShape(shape, place),
     geometry: geometryOf(shape),
   };
-  const outline: DrawingmlShape = { ...bare, ...(stroke && { stroke }) };
+  const outline: DrawingmlShape = { ...bare, stroke };
   const isSolid = fill ?? picture ?? !vmlShadow?.obscured;
   const shadows = shadowPasses(shape, place.rect).map(
     ({ rect, color, opacity, projection }): ShapeCommand => ({
@@ -69,7 +69,7 @@ function planOutline(
         ...(isSolid && { fill: { fillType: "solid", color } }),
       }),
       opacity,
-      ...(projection && { projection }),
+      projection,
     }),
   );
   const { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection } = shape;
@@ -126,7 +126,7 @@ function resolved(plan: DrawingmlShape): DrawingmlShape {
 
 function geometryOf(shape: ParagraphShapeRun): DrawingmlShape["geometry"] {
   const { subpaths, subpathPaint: paint, presetGeometry, adjValues = [] } = shape;
-  if (subpaths?.length) return { kind: "custom", subpaths, ...(paint && { paint }) };
+  if (subpaths?.length) return { kind: "custom", subpaths, paint };
   return {
     kind: "preset",
     name: presetGeometry ?? "rect",

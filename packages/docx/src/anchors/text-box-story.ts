@@ -55,8 +55,8 @@ export function layoutTextBoxStory(
     bounds,
     ...(isVertical && { lines: turnedLines("box", textVert) }),
     ...(textWrap === "none" && { noWrap: true }),
-    ...(earlierRooms && { earlierRooms }),
-    ...(linkedText !== undefined && { linkedText }),
+    earlierRooms,
+    linkedText,
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
   const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";

@@ -124,7 +124,7 @@ export function planTextPath(
     rect: place.rect,
     turn: turnOfShape(shape, place),
     opacity: 1,
-    ...(warp && { warp }),
+    warp,
     ...(textPath.fitPath && { fitPath: true }),
     fitShape,
     fontSizePt,
@@ -144,7 +144,7 @@ export function planTextPath(
       ...(fill && { fill: solid(color) }),
       ...(line && { outline: { ...line, color, fill: undefined } }),
       opacity,
-      ...(projection && { projection }),
+      projection,
     }),
   );
   return [

@@ -72,32 +72,26 @@ export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): Anchor
         ...(result.wrapBounds && { wrapBounds: inText(result.wrapBounds) }),
       },
     }),
-    ...(drawing && {
-      drawing: {
-        ...drawing,
-        flowBounds: inText(drawing.flowBounds),
-        inkBounds: inText(drawing.inkBounds),
-        upright: { transform, bounds: drawing.flowBounds },
-        ...(drawing.anchorLayer && { anchorLayer: turnedOwnership(drawing.anchorLayer) }),
-      },
-    }),
+    drawing: drawing && {
+      ...drawing,
+      flowBounds: inText(drawing.flowBounds),
+      inkBounds: inText(drawing.inkBounds),
+      upright: { transform, bounds: drawing.flowBounds },
+      ...(drawing.anchorLayer && { anchorLayer: turnedOwnership(drawing.anchorLayer) }),
+    },
     textBoxes: textBoxes.map((box) => ({
       ...box,
       flowBounds: inText(box.flowBounds),
       inkBounds: inText(box.inkBounds),
       transform: multiply(transform, box.transform),
     })),
-    ...(exclusion && {
-      exclusion: {
-        ...exclusion,
-        bounds: inText(exclusion.bounds),
-        polygon: exclusion.polygon.map(point),
-        ...(collision && { verticalOwnership: collision.horizontalOwnership }),
-      },
-    }),
-    ...(collision && {
-      collision: { ...turnedOwnership(collision), bounds: inText(collision.bounds) },
-    }),
+    exclusion: exclusion && {
+      ...exclusion,
+      bounds: inText(exclusion.bounds),
+      polygon: exclusion.polygon.map(point),
+      ...(collision && { verticalOwnership: collision.horizontalOwnership }),
+    },
+    collision: collision && { ...turnedOwnership(collision), bounds: inText(collision.bounds) },
   };
 }
 

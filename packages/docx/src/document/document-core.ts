@@ -108,8 +108,8 @@ export class DocumentCore implements DocumentCalls {
       threeD,
       regionMap,
       chartEx,
-      ...(tiff && { tiff }),
-      ...(svgDecoder && { svgDecoder }),
+      tiff,
+      svgDecoder,
       fetchImage: (path, type) => reader.readPart(path, type),
       faceNames: async (needs) =>
         new Map([...(await page.findFaceNames(needs)), ...ownNamesOf(this.#opened)]),

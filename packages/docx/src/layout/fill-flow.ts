@@ -71,7 +71,7 @@ function fillOnce(
   const part = (next?: FlowCursor): FilledOnce => ({
     nodes,
     heightPt: Math.max(0, state.yPt - bounds.yPt),
-    ...(next && { next }),
+    next,
   });
   const goOnWith = (cursor: FlowCursor): FilledOnce => {
     // Those that leave no room for any text have the page to themselves.

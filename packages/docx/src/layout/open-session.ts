@@ -66,9 +66,7 @@ export function openLayoutSession(
   const common = {
     layoutServices: services,
     compat: options.compat,
-    ...(options.characterSpacingControl && {
-      characterSpacingControl: options.characterSpacingControl,
-    }),
+    characterSpacingControl: options.characterSpacingControl,
     documentHasEastAsianText: options.documentHasEastAsianText,
     showTrackedChanges: view.showTrackedChanges,
     revisionAuthorColor: revisionColors(),
@@ -111,7 +109,7 @@ export function openLayoutSession(
         },
         displayPageNumber: displayNumber,
         pageNumberFormat: format,
-        ...(chapter && { pageChapter: chapter }),
+        pageChapter: chapter,
         ...(isInBand && { sectionNumber }),
         closingPairRootSource: true,
       };
@@ -151,7 +149,7 @@ export function openLayoutSession(
         ...flowingParagraph(flow, reached, { paragraph, source: own, cursor, placement }, (story) =>
           storyLayouter.layoutBox(story, scene),
         ),
-        ...(deferredAnchorIds && { deferredAnchorIds }),
+        deferredAnchorIds,
       };
       const frame = frames.get(paragraph);
       const framed = frame && framedParagraph(flow, reached, frame, asked, frameContents);

@@ -29,7 +29,7 @@ export function pageAnchorFrames({
     margin,
     column: margin,
     pageParity: pageIndex % 2 === 0 ? "odd" : "even",
-    ...(standUp && { standUp }),
+    standUp,
     pageBandDistances: { headerPt: headerDistance, footerPt: footerDistance },
   };
 }

@@ -87,12 +87,7 @@ export function showsSameFact(
   const { chapter } = pageNumber;
   const textWith = (known: PassFacts) => {
     const allPages = () => allPagesOf(known, sectionOccurrenceId);
-    return fieldDisplayText(field, {
-      pageIndex,
-      ...(chapter && { pageChapter: chapter }),
-      allPages,
-      currentDateMs: 0,
-    });
+    return fieldDisplayText(field, { pageIndex, pageChapter: chapter, allPages, currentDateMs: 0 });
   };
   return textWith(shown) === textWith(facts);
 }

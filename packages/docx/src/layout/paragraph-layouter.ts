@@ -77,7 +77,7 @@ export class ParagraphLayouter {
       return moved(same, request);
     }
     const result = reflowParagraphAnchors(paragraph, request, continuation);
-    const entry = { request, result, ...(continuation && { continuation }) };
+    const entry = { request, result, continuation };
     const isShort = result.layout.lines.length <= SHORT_LINES;
     const most = isShort ? REMEMBERED_OF_SHORT : REMEMBERED;
     this.#remember(paragraph, { pageIndex, layouts: [entry, ...layouts].slice(0, most) });
@@ -221,6 +221,6 @@ function called(
   const id = sourceKey(source);
   const isSame = layout.id === id && layout.flowDomainId === flowDomainId;
   if (isSame && layout.paragraphId === paragraphId) return result;
-  const names = { id, source, flowDomainId, ...(paragraphId !== undefined && { paragraphId }) };
+  const names = { id, source, flowDomainId, paragraphId };
   return { ...result, layout: { ...layout, ...names } };
 }

@@ -83,7 +83,7 @@ function resolveContext(
     physicalIndentLeftPt: baseRtl ? indentRight : indentLeft,
     physicalIndentRightPt: baseRtl ? indentLeft : indentRight,
     firstIndentPt: firstIndent(paragraph, baseRtl),
-    ...(lineSpacing && { lineSpacing }),
+    lineSpacing,
     spaceBeforePt: paragraph.spaceBefore ?? 0,
     spaceAfterPt: paragraph.spaceAfter ?? 0,
     baseRtl,
@@ -98,9 +98,9 @@ function resolveContext(
     overflowPunct: paragraph.overflowPunct !== false,
     wordWrap: paragraph.wordWrap !== false,
     runDirectionUnauthored: inTextBox,
-    ...(hang && { cjkClosingMarkHang: hang }),
+    cjkClosingMarkHang: hang,
     endsAtHardBreak: paragraph.endsAtHardBreak === true,
-    ...(mathDefJc && { mathDefJc }),
+    mathDefJc,
   };
 }
 

@@ -118,20 +118,15 @@ export function flowingParagraph(
     story,
     section: scene.section,
     flowDomainId,
-    placement: {
-      ...placement,
-      paragraphXPt: bounds.xPt,
-      availableWidthPt: bounds.widthPt,
-      ...(noWrap && { noWrap }),
-    },
+    placement: { ...placement, paragraphXPt: bounds.xPt, availableWidthPt: bounds.widthPt, noWrap },
     environment,
     exclusions: buildFloatWrapExclusions(beside.floats),
     anchorCollisions: beside.drawingCollisions,
     anchorFrames: anchorFramesOf(flow),
     frozenAnchorFrames: beside.frozenAnchorFrames,
-    ...(cell && { cell }),
-    ...(unplaced && { unplaced }),
-    ...(cellPt && { cellPt }),
+    cell,
+    unplaced,
+    cellPt,
     acquireCompleteStory: (box) => layoutBox({ ...box, unplaced }, scene, originPt),
   };
 }
@@ -155,8 +150,8 @@ export function framedParagraph(
     pageIndex,
     floats,
     frozen,
-    ...(textSpan && { textSpan }),
-    ...(originPt && { originPt }),
+    textSpan,
+    originPt,
   };
   return measureFrameMember(frame, asked, place, contents);
 }

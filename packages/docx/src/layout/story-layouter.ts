@@ -115,7 +115,7 @@ export class StoryLayouter {
       advancePt,
       ...(isBandDependent && { bandDependent: true }),
       diagnostics: [],
-      ...(next && { next }),
+      next,
     };
   }
 
@@ -123,7 +123,7 @@ export class StoryLayouter {
   layoutBox(request: TextBoxStoryRequest, outer: PageScene, originPt?: PointPt): LaidOutStory {
     const scene = request.isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
-    const own = { ...request, ...(originPt && { bandTranslationPt: originPt }) };
+    const own = { ...request, bandTranslationPt: originPt };
     return this.#boxes.of(
       { request, scene, environment, originPt },
       {
@@ -205,10 +205,10 @@ export class StoryLayouter {
     const flowDomainId = sourceKey(source);
     const options: FlowOptions = {
       unplaced: "anywhere",
-      ...(lines && { lines }),
+      lines,
       cell: { ...bounds, heightPt },
       cellPt: this.#cellPlaces.of(flowDomainId),
-      ...(originPt && { bandTranslationPt: originPt }),
+      bandTranslationPt: originPt,
     };
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options };
     const part = this.#fill(flow, start, room);
@@ -247,7 +247,7 @@ function insideFlow(
   const format = noteNumbering?.formats?.get(key);
   return {
     ...environment,
-    ...(number !== undefined && { noteReferenceNumber: number }),
+    noteReferenceNumber: number,
     ...(noteNumbering &&
       format && { noteNumbering: { ...noteNumbering, [kind]: { format, start: 1 } } }),
   };

@@ -52,8 +52,8 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
       line,
       pointToPage: multiply(standUp(context, bandOf(line, shiftPt)), translation(0, shiftPt)),
     })),
-    ...(background && { background }),
-    ...(border && { border }),
+    background,
+    border,
   };
 }
 
@@ -72,7 +72,7 @@ export function assembleBlankPage(
     pageNumber: { displayNumber, format: section.pageNumbering.format ?? "decimal" },
     roots: [],
     rules: [],
-    ...(background && { background }),
+    background,
   };
 }
 

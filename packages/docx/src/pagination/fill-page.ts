@@ -90,7 +90,7 @@ function positionBehind(page: PageDraft, end: RegionEnd): FlowPosition {
     sectionHasPages: !begun,
     opensSection: begun !== undefined || !isSame,
     entryIndex,
-    ...(cursor && { cursor }),
+    cursor,
     reason,
     ...(previousParagraph && reason === "overflow" && { previousParagraph }),
     pendingNotes: noteAreas.flatMap(({ pending }) => pending),

@@ -29,7 +29,7 @@ export function* fillRegion(
   for (; entryIndex < sequence.length; entryIndex += 1, cursor = undefined) {
     const entry = sequence[entryIndex]!;
     if (!cursor && opensRegion(session, page, entry)) break;
-    const goOn = () => ({ entryIndex, ...(cursor && { cursor }) });
+    const goOn = () => ({ entryIndex, cursor });
     if (isBehindPage(page.start, goOn())) return { kind: "page", reason: "overflow", ...goOn() };
     let result = yield* placeWithNext(session, page, entry, entryIndex, cursor);
     while (result.kind === "moved") {

@@ -36,7 +36,7 @@ export function* placeWithNext(
   if (!canMove || (yield* hasRoomWithNext(session, page, entryIndex, cursor, kept.cursor)))
     return yield* placeEntry(session, page, entry, entryIndex, cursor);
   return kept.endRowIndex === undefined
-    ? { kind: "moved", to: "column", ...(cursor && { cursor }) }
+    ? { kind: "moved", to: "column", cursor }
     : yield* placeEntry(session, page, entry, entryIndex, cursor, kept.endRowIndex);
 }
 

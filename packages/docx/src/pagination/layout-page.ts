@@ -44,7 +44,7 @@ export function* layoutPage(session: LayoutSession, position: FlowPosition): Ste
     .flatMap(({ notes }) => notes.map(({ id }) => id))
     .filter((id) => !start.notePages.has(id));
   for (const id of noteIds) start.notePages.set(id, start.pageIndex);
-  return { page: assemblePage(session, page), ...(next && { next }), noteIds };
+  return { page: assemblePage(session, page), next, noteIds };
 }
 
 /** Nothing stands on the page but its header and footer. */

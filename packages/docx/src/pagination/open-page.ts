@@ -45,7 +45,7 @@ export function openPage(
   page.scene = {
     ...scene,
     floats: [...scene.floats, ...bandFloats(page, scene.section)],
-    ...(textSpan && { textSpan }),
+    textSpan,
   };
   startRegion(page, section, page.contentTopPt, arrivals[position.reason]);
   placePendingNotes(session, page);
@@ -98,7 +98,7 @@ function pageNumberAt(position: FlowPosition): PageNumber {
   const parity = sectionHasPages ? undefined : wantedParity(section);
   const displayNumber =
     parity === undefined || Math.abs(counted % 2) === parity ? counted : counted + 1;
-  return { displayNumber, format, ...(chapter && { chapter }) };
+  return { displayNumber, format, chapter };
 }
 
 /** Sheets are printed on both sides: between two odd pages lies an empty one. */

@@ -69,7 +69,7 @@ export function pageBands(
   if (vertical) {
     // Beside them, lines run on: they take no room.
     const { pageHeight: endPt, marginTop: topPt, marginBottom: restPt } = section.context.geometry;
-    return { ...bandsOf(placed), contentTopPt: topPt, contentBottomPt: endPt - restPt };
+    return { ...placed, contentTopPt: topPt, contentBottomPt: endPt - restPt };
   }
   const moved = movedSpan(geometry, spanBetween(placed));
   // Their own objects can hang on the margins that they have just moved.
@@ -77,7 +77,7 @@ export function pageBands(
   if (moved.textSpan && holdsObjects) placed = placeIn({ ...scene, ...moved });
   const span = spanBetween(placed);
   return {
-    ...bandsOf(placed),
+    ...placed,
     ...movedSpan(geometry, span),
     contentTopPt: span.topPt,
     contentBottomPt: span.endPt,
@@ -91,10 +91,6 @@ function movedSpan(
 ): Pick<PageScene, "textSpan"> {
   const isMoved = topPt > Math.abs(marginTop) || endPt < pageHeight - Math.abs(marginBottom);
   return isMoved ? { textSpan: { topPt, endPt } } : {};
-}
-
-function bandsOf({ header, footer }: Placed): Pick<PageBands, "header" | "footer"> {
-  return { ...(header && { header }), ...(footer && { footer }) };
 }
 
 function storyOf(

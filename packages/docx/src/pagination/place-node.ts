@@ -18,7 +18,7 @@ export function placeNode(
   page.nodes.push({
     node: node.kind === "paragraph" && !placement ? numberLines(input, page, node) : node,
     floats: delta.floats,
-    ...(placement && { placement }),
+    placement,
   });
   moveCursor(page, extentPt);
   page.scene = withFloats(page.scene, delta);

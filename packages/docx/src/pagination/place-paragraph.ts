@@ -109,7 +109,7 @@ function measure(
       depthPt: wantedHeightPt(room, block),
       suppressSpaceBefore,
       ...changes,
-      ...(cursor && { cursor }),
+      cursor,
       deferredAnchorIds: absentIds,
     },
     scene,

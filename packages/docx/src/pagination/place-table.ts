@@ -28,7 +28,7 @@ export function* placeTable(
 ): Steps<EntryResult> {
   const relocates = canRelocate(page);
   const location = locationOf(page);
-  yield* session.prepareTable({ input, location, ...(cursor && { cursor }) }, page.scene);
+  yield* session.prepareTable({ input, location, cursor }, page.scene);
   const fitted = fitTable({ session, page, input, cursor, endRowIndex }, relocates);
   if (!fitted) return movedTo("column", cursor);
   const { measurement, notes } = fitted;
@@ -118,7 +118,7 @@ function fitTable(asked: AskedTable, relocates: boolean): FittedTable | undefine
   }
   // Its first row or line stands here alone; the notes follow on the next page.
   const notes = planNotes(session, page, ids, endOf(least), { mayOwe: true });
-  return { measurement: least, ...(notes && { notes }) };
+  return { measurement: least, notes };
 }
 
 /** Found by halving. */
@@ -171,7 +171,7 @@ function measure(
       pageHasContent,
       followsKeepWithNext: page.previousParagraph?.keepNext === true,
       endRowIndex,
-      ...(cursor && { cursor }),
+      cursor,
     },
     page.scene,
   );

@@ -213,7 +213,7 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
         freshHeightPt: page.freshRoomPt - separatorPt,
         mustTake: rules === "take" && heightPt === 0,
       };
-      const part = fitNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
+      const part = fitNote(session, page, { id, cursor: rest }, column, room);
       // An object beside its text may be higher than that.
       const hasRoom = room.mustTake || fits(part.advancePt, room.heightPt);
       if (hasRoom && part.blocks.length > 0) {
@@ -227,7 +227,7 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
       columnIndex += 1;
       yPt = separatorPt;
       if (columnIndex < columns.length) continue;
-      pending = [{ id, ...(rest && { cursor: rest }) }, ...queue.slice(index + 1)];
+      pending = [{ id, cursor: rest }, ...queue.slice(index + 1)];
       const mayGoOn = !session.input.keepsFootnotesWhole;
       const isAllBegun = isBegun && pending.length === 1 && mayGoOn;
       return isAllBegun || rules !== "refuse" ? area() : undefined;

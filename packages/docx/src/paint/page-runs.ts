@@ -215,7 +215,7 @@ export function collectPageText(
     }
     if (line.endsWithBreak && last?.run) last.run = { ...last.run, endsLine: true };
   };
-  walkPage(page, isPlaced ? { placements } : { placements, texts, ...(unplaced && { unplaced }) });
+  walkPage(page, isPlaced ? { placements } : { placements, texts, unplaced });
   const runs: PageRun[] = [];
   const pictures: DescribedPicture[] = [];
   for (const { run, picture } of pieces.sort((one, other) => one.order - other.order)) {

@@ -70,16 +70,16 @@ export function assembleParagraph(
     flowBounds,
     inkBounds: box,
     advancePt: heightPt,
-    ...(paragraphId !== undefined && { paragraphId }),
-    ...(styleId !== undefined && { styleId }),
-    ...(outlineLevel !== undefined && { outlineLevel }),
+    paragraphId,
+    styleId,
+    outlineLevel,
     ...(numbering && { listLevel: numbering.level ?? 0, label: numbering.text }),
     ...(descriptions.size > 0 && { descriptions }),
     ...(pictureLinks.size > 0 && { pictureLinks }),
-    ...(typedText !== undefined && { typedText }),
+    typedText,
     ...(language && { language }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
-    ...(bookmarkRuns && { bookmarkRuns }),
+    bookmarkRuns,
     spacing: {
       beforePt: suppressSpaceBefore ? 0 : measured.requestedSpaceBeforePt,
       afterPt: measured.requestedSpaceAfterPt,
@@ -91,13 +91,9 @@ export function assembleParagraph(
       paragraphMark: {
         bounds: markBounds,
         hidden: paragraph.markVanish === true,
-        ...(measured.mark?.wrapBounds && { wrapBounds: measured.mark.wrapBounds }),
-        ...(measured.mark?.gridAfterLeadingPt && {
-          gridAfterLeadingPt: measured.mark.gridAfterLeadingPt,
-        }),
-        ...(measured.mark?.multipleLeadingPt && {
-          multipleLeadingPt: measured.mark.multipleLeadingPt,
-        }),
+        wrapBounds: measured.mark?.wrapBounds,
+        gridAfterLeadingPt: measured.mark?.gridAfterLeadingPt,
+        multipleLeadingPt: measured.mark?.multipleLeadingPt,
       },
     }),
     continuation: {
@@ -239,7 +235,7 @@ function withLabel(
   const leadingEdgePt =
     measured.lines[0]?.layout.numberingFirstLine?.leadingEdgePt ??
     measured.mark?.numberingLeadingEdgePt;
-  const band = { textXPt, availableWidthPt, ...(leadingEdgePt !== undefined && { leadingEdgePt }) };
+  const band = { textXPt, availableWidthPt, leadingEdgePt };
   const text = numberingMarkerPlacements(numbering, paragraph, context, first, band, environment);
   const xPt = numberingMarkerStartX(numbering, paragraph, context.baseRtl, first, band);
   const picture = pictureBullet(paragraph, numbering, first, xPt, { environment, source });

@@ -30,7 +30,7 @@ export function buildFontFactsShapeInput(
     style: (complexScript ? facts.italicCs : facts.italic) ? "italic" : "normal",
     complexScript,
     kerning: kerning !== undefined && fontSizePt >= kerning,
-    ...(fontHint && { fontHint }),
+    fontHint,
     ...(lang && { language: lang }),
     ...(langBidi && { complexScriptLanguage: langBidi }),
     ...(langEastAsia && { eastAsiaLanguage: langEastAsia }),

@@ -31,13 +31,7 @@ export function layoutParagraphLines(
   const requestedSpaceBeforePt = joinsNextParagraph ? 0 : context.spaceBeforePt;
   const requestedSpaceAfterPt = joinsNextParagraph ? 0 : context.spaceAfterPt;
   const spaces = { requestedSpaceBeforePt, requestedSpaceAfterPt, placement };
-  const request = {
-    paragraph,
-    context,
-    placement,
-    environment,
-    ...(continuation && { continuation }),
-  };
+  const request = { paragraph, context, placement, environment, continuation };
   const startYPt = firstLineTop(placement, requestedSpaceBeforePt);
   const segments = isLongText(request)
     ? undefined
@@ -46,11 +40,7 @@ export function layoutParagraphLines(
 
   const wrap = placement.wrap && wrapContextOf(request, placement.wrap, startYPt);
   const breakLines = (own: readonly MeasuredSegment[], startBoundary?: SourceBoundary) =>
-    breakParagraphLines({
-      ...breakRequest(request, own),
-      ...(startBoundary && { startBoundary }),
-      ...(wrap && { wrap }),
-    });
+    breakParagraphLines({ ...breakRequest(request, own), startBoundary, wrap });
   const { lines, goesOn = false } = segments
     ? { lines: breakLines(segments, continuation?.boundary) }
     : breakWithinReach(request, breakLines, (own) => endsOf(own, request, startYPt));

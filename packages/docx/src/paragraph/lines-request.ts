@@ -51,7 +51,7 @@ export function segmentsOf(
   const { compat } = environment;
   const settings = {
     ...environment,
-    ...(context.lineSpacing && { lineSpacing: context.lineSpacing }),
+    lineSpacing: context.lineSpacing,
     lineGridActive: context.grid.linePitchPt !== undefined,
     characterGridActive: context.grid.characterPitchPt !== undefined,
     paragraphRtl: context.baseRtl,
@@ -79,7 +79,7 @@ function markRunOf(paragraph: ParagraphAcquisitionInput): ParagraphTextRun {
 export function breakRequest(
   request: LinesRequest,
   segments: readonly MeasuredSegment[],
-): Omit<BreakRequest, "wrap"> {
+): Omit<BreakRequest, "startBoundary" | "wrap"> {
   const { paragraph, context, placement, environment, continuation } = request;
   const { baseRtl, physicalIndentLeftPt, grid } = context;
   const { compat, layoutServices } = environment;
@@ -107,14 +107,13 @@ export function breakRequest(
     maxWidth,
     firstIndent,
     ...(isLabelled && firstIndent > 0 && { startsBehindLabel: true as const }),
-    ...(continuation && { startBoundary: continuation.boundary }),
     tabOrigin: physicalIndentLeftPt,
     marginRight,
     tabStops: textStops(context.tabStops),
     defaultTab: context.defaultTabPt,
     ...(grid.characterPitchPt !== undefined && { characterGrid: grid }),
     baseRtl,
-    ...(alignment && { alignment }),
+    alignment,
     isJustified: context.isJustified,
     stretchLastLine: context.stretchLastLine,
     runDirectionUnauthored: context.runDirectionUnauthored,
@@ -124,9 +123,9 @@ export function breakRequest(
     doNotExpandShiftReturn: compat.doNotExpandShiftReturn,
     kinsoku: context.kinsoku,
     overflowPunct: context.overflowPunct,
-    ...(context.cjkClosingMarkHang && { cjkClosingMarkHang: context.cjkClosingMarkHang }),
-    ...(justifiedCompression && { justifiedCompression }),
-    ...(lineFit && { lineFit }),
+    cjkClosingMarkHang: context.cjkClosingMarkHang,
+    justifiedCompression,
+    lineFit,
   };
 }
 

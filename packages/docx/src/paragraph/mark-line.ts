@@ -75,8 +75,8 @@ function markMetrics(request: LinesRequest, minimumAscentPt: number): LineBoxMet
   return paragraphMarkLineMetrics(
     {
       paragraph,
-      ...(shapeInput && { shapeInput }),
-      ...(spacing && { spacing }),
+      shapeInput,
+      spacing,
       grid,
       hasRuby,
       eastAsian: measuresMarkAsEastAsian(request),
@@ -142,12 +142,9 @@ function besideFloats(
   const found = windowOf(startYPt, xPt, widthPt, paragraphFontSize(paragraph));
   const { topYPt: topPt, xOffsetPt, maximumWidthPt } = found;
   const isMoved = xOffsetPt !== 0 || maximumWidthPt !== widthPt;
-  const wrapBounds = isMoved && {
-    xPt: xPt + xOffsetPt,
-    yPt: topPt,
-    widthPt: maximumWidthPt,
-    heightPt,
-  };
+  const wrapBounds = isMoved
+    ? { xPt: xPt + xOffsetPt, yPt: topPt, widthPt: maximumWidthPt, heightPt }
+    : undefined;
   const leadingEdge = (first: NumberingFirstLine): number | undefined => {
     const hangPt = Math.min(0, first.authoredFirstIndentPt);
     const startXPt = context.baseRtl ? xPt : xPt + hangPt;
@@ -159,11 +156,5 @@ function besideFloats(
   };
   const numberingLeadingEdgePt =
     numberingFirstLine && !continuation ? leadingEdge(numberingFirstLine) : undefined;
-  return {
-    topPt,
-    mark: {
-      ...(wrapBounds && { wrapBounds }),
-      ...(numberingLeadingEdgePt !== undefined && { numberingLeadingEdgePt }),
-    },
-  };
+  return { topPt, mark: { wrapBounds, numberingLeadingEdgePt } };
 }

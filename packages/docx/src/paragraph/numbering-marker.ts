@@ -101,7 +101,7 @@ export function layoutNumberingMarker(
     markerWidthPt,
     markerShiftPt,
     ...drawn,
-    ...(lineBox && { lineBox }),
+    lineBox,
   };
 }
 

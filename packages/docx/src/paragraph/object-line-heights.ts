@@ -100,7 +100,7 @@ function markSingle(
 ): number {
   const mark = {
     paragraph,
-    ...(shapeInput && { shapeInput }),
+    shapeInput,
     eastAsian: measuresMarkAsEastAsian({ context, environment }),
   };
   return paragraphMarkLineMetrics(mark, environment.layoutServices.text).advancePt;

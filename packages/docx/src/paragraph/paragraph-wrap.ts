@@ -21,7 +21,7 @@ export function buildParagraphWrap(
   return {
     exclusions: compileFloatExclusions(exclusions.map(floatRecord)),
     frame,
-    ...(numberingFirstLine && { numberingFirstLine }),
+    numberingFirstLine,
   };
 }
 
@@ -71,7 +71,7 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
     yTop: yPt,
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
-    ...(exemptLinePt && { exemptLinePt }),
+    exemptLinePt,
   };
 }
 
@@ -82,13 +82,7 @@ export function buildFloatWrapExclusions(floats: FloatRegistry): readonly WrapEx
     const { occurrenceId: id, exclusionBounds: bounds, exclusionMode: wrap } = float;
     if (wrap === "none") return [];
     const verticalOwnership = float.kind === "table" ? float.verticalOwnership : undefined;
-    return {
-      id,
-      wrap,
-      bounds,
-      polygon: cornersOf(bounds),
-      ...(verticalOwnership && { verticalOwnership }),
-    };
+    return { id, wrap, bounds, polygon: cornersOf(bounds), verticalOwnership };
   });
 }
 

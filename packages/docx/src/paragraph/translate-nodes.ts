@@ -94,7 +94,7 @@ function mover(dx: number, dy: number) {
     ...line,
     from: point(line.from),
     to: point(line.to),
-    ...(line.path && { path: line.path.map(point) }),
+    path: line.path?.map(point),
   });
   const base = <N extends { flowBounds: RectPt; inkBounds: RectPt; clipBounds?: RectPt }>(
     node: N,
@@ -111,10 +111,8 @@ function mover(dx: number, dy: number) {
     highlightFragments,
     runBorderFragments,
   }: Pick<TextPlacement, "highlightFragments" | "runBorderFragments">) => ({
-    ...(highlightFragments && {
-      highlightFragments: highlightFragments.map((one) => ({ ...one, rect: rect(one.rect) })),
-    }),
-    ...(runBorderFragments && { runBorderFragments: runBorderFragments.map(border) }),
+    highlightFragments: highlightFragments?.map((one) => ({ ...one, rect: rect(one.rect) })),
+    runBorderFragments: runBorderFragments?.map(border),
   });
   const placement = (item: RetainedPlacement): RetainedPlacement => {
     const bounds = rect(item.bounds);
@@ -126,9 +124,7 @@ function mover(dx: number, dy: number) {
           origin: point(item.origin),
           highlightBounds: rect(item.highlightBounds),
           decorations: item.decorations.map(decoration),
-          ...(item.ruby && {
-            ruby: { ...item.ruby, paintOps: letters(item.ruby.paintOps) },
-          }),
+          ruby: item.ruby && { ...item.ruby, paintOps: letters(item.ruby.paintOps) },
           ...(item.emphasisGlyphs && { emphasisGlyphs: letters(item.emphasisGlyphs) }),
           ...groundAndFrame(item),
         };
@@ -137,7 +133,7 @@ function mover(dx: number, dy: number) {
           ...item,
           bounds,
           ...(item.leaderGlyphs && { leaderGlyphs: letters(item.leaderGlyphs) }),
-          ...(item.decorations && { decorations: item.decorations.map(decoration) }),
+          decorations: item.decorations?.map(decoration),
           ...groundAndFrame(item),
         };
       case "anchor-host":
@@ -152,8 +148,8 @@ function mover(dx: number, dy: number) {
     baselinePt: one.baselinePt + dy,
     placements: one.placements.map(placement),
     ...(one.wrapBounds && { wrapBounds: rect(one.wrapBounds) }),
-    ...(one.wrapFragments && { wrapFragments: one.wrapFragments.map(rect) }),
-    ...(one.barTabRules && { barTabRules: one.barTabRules.map(decoration) }),
+    wrapFragments: one.wrapFragments?.map(rect),
+    barTabRules: one.barTabRules?.map(decoration),
   });
   const line = (one: RetainedLine): RetainedLine => {
     if (!(one instanceof TextLine)) return placed(one);
@@ -216,9 +212,10 @@ function mover(dx: number, dy: number) {
       ...(one.exemptLinePt && { exemptLinePt: point(one.exemptLinePt) }),
     })),
     anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
-    ...(node.paragraphMark && {
-      paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
-    }),
+    paragraphMark: node.paragraphMark && {
+      ...node.paragraphMark,
+      bounds: rect(node.paragraphMark.bounds),
+    },
     ...(node.lineNumbers && { lineNumbers: letters(node.lineNumbers) }),
   });
   const block = (node: BlockNode): BlockNode =>

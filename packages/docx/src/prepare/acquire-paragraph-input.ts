@@ -68,10 +68,10 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
       };
     case "text":
       if (!hasSideData(run)) return run;
-      return { ...withoutSideData(run), ...settledText(run), ...settledOptions(run) };
+      return { ...withoutSideData(run), ...settledOptions(run) };
     case "field":
       if (!hasSideData(run)) return run;
-      return { ...withoutSideData(run), ...settledText(run) };
+      return { ...withoutSideData(run), typographyInput: run.__typographyAcquisition };
     case "chart": {
       const { chart: _painted, ...rest } = run;
       const resourceKey = chartResourceKey(sourceOfRun());
@@ -87,19 +87,13 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
   }
 }
 
-function settledText(run: Extract<Run, { type: "text" | "field" }>) {
-  const { __typographyAcquisition: typographyInput } = run;
-  return {
-    ...(typographyInput && { typographyInput }),
-  };
-}
-
 function settledOptions(run: TextRun) {
   const { text, __noBreakHyphenOffsets: offsets = [] } = run;
   const noBreakRanges = offsets.flatMap((end): TextRange[] =>
     Number.isInteger(end) && end > 0 && end <= text.length ? [{ start: end - 1, end }] : [],
   );
   return {
+    typographyInput: run.__typographyAcquisition,
     ...(run.__optionalHyphen && { optionalHyphen: true as const }),
     ...(run.__rubyBaseContinuation && { rubyBaseContinuation: true as const }),
     ...(run.__noteSeparatorMarker && { noteSeparatorMarker: true as const }),
@@ -120,7 +114,7 @@ function settledObject(
   return {
     ...(anchor && { anchorAcquisitionInput: scopedAnchor(anchor, paragraph) }),
     ...(inlinePositionPt && { inlinePositionPt }),
-    ...(inlineObjectOrigin && { inlineObjectOrigin }),
+    inlineObjectOrigin,
     ...(facts && { inlineObjectShapeInput: buildFontFactsShapeInput(facts) }),
   };
 }

@@ -91,16 +91,12 @@ function sectionOwner(
     index,
     startType: sectionStart ?? "nextPage",
     context: buildSectionLayout(geometry, { ...properties, ...placement }),
-    pageNumbering: {
-      ...(start !== undefined && { start }),
-      ...(format && { format }),
-      ...(chapter && { chapter }),
-    },
+    pageNumbering: { start, ...(format && { format }), chapter },
     titlePage,
     evenAndOddHeaders: section.evenAndOddHeaders === true,
     headers,
     footers,
-    ...(pageBorders && { pageBorders }),
+    pageBorders,
   }));
 }
 

@@ -63,7 +63,7 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
       ...(settings?.bordersDoNotSurroundFooter ? (["footer"] as const) : []),
     ],
     defaultBodyFontSizePt: defaultBodyFontSize ?? DEFAULT_FONT_SIZE_PT,
-    ...(pageBackground && { pageBackground }),
+    pageBackground,
   };
 }
 
@@ -157,7 +157,7 @@ export function buildParagraphBlockInput(
     spaceBeforePt: isCarrier ? 0 : (paragraph.spaceBefore ?? 0),
     spaceAfterPt: isCarrier ? 0 : (paragraph.spaceAfter ?? 0),
     contextualSpacing: paragraph.contextualSpacing === true,
-    ...(styleId !== undefined && { styleId }),
+    styleId,
     inkless: !hasOwnInk(paragraph) && runs.every(isInkless),
     pageOwnedAnchorOccurrenceIds: [
       ...new Set(runs.flatMap((run) => pageOwnedAnchors(run, source))),

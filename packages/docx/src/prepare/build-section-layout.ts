@@ -34,7 +34,7 @@ export function buildSectionLayout(
     textDirection,
     sectionBidi: properties.sectionBidi ?? false,
     verticalAlignment: vAlign,
-    ...(lineNumbering && { lineNumbering }),
+    lineNumbering,
   };
 }
 
@@ -80,7 +80,7 @@ function sectionGrid(properties: SectionProperties): SectionGrid {
   const { docGridType, docGridLinePitch: linePitchPt, docGridCharSpace } = properties;
   return {
     kind: !docGridType || docGridType === "default" ? "none" : docGridType,
-    ...(linePitchPt !== undefined && { linePitchPt }),
+    linePitchPt,
     ...(docGridCharSpace !== undefined && { charSpacePt: docGridCharSpace / CHAR_SPACE_UNITS }),
   };
 }

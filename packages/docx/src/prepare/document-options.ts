@@ -21,8 +21,8 @@ export function buildDocumentLayoutOptions(document: DocModel): DocumentLayoutOp
     compat: deriveCompatSwitches(settings),
     kinsoku: kinsokuRules(settings, document.cjkLanguage),
     defaultTabPt: defaultTabStop && defaultTabStop > 0 ? defaultTabStop : DEFAULT_TAB_PT,
-    ...(characterSpacingControl && { characterSpacingControl }),
-    ...(mathDefJc && { mathDefJc }),
+    characterSpacingControl,
+    mathDefJc,
     documentHasEastAsianText: hasEastAsianBlocks(document.body),
     normalStyleFontSizePt: normalStyleFontSize,
   };

@@ -45,7 +45,7 @@ export function turnedFrame(
     block = blocks[start + content.length];
   }
   const { w, h, hRule, textDirection } = frame;
-  const cell = { content, textDirection, ...(w !== undefined && { widthPt: w }) };
+  const cell = { content, textDirection, widthPt: w };
   const height = h === undefined ? {} : { height: h, heightRule: hRule ?? "atLeast" };
   const table: Table = {
     type: "table",
@@ -96,10 +96,10 @@ function positionOf({ hAnchor, vAnchor, ...frame }: FramePr): TablePosition {
   return {
     horzAnchor: hAnchor,
     vertAnchor: vAnchor,
-    ...(x !== undefined && { xPt: x }),
-    ...(y !== undefined && { yPt: y }),
-    ...(xAlign && { xAlign }),
-    ...(yAlign && { yAlign }),
+    xPt: x,
+    yPt: y,
+    xAlign,
+    yAlign,
     leftFromTextPt: hSpace,
     rightFromTextPt: hSpace,
     topFromTextPt: vSpace,

@@ -183,9 +183,7 @@ function placeCell(
     flowBounds: bounds,
     ...(isClipped && { clipBounds: bounds }),
     blocks: placeBlocks(fit, origin, vertical ? undefined : inner),
-    ...(vertical && {
-      verticalText: { transform: verticalTransform(vertical.mode, inner) },
-    }),
+    verticalText: vertical && { transform: verticalTransform(vertical.mode, inner) },
   };
 }
 

@@ -37,7 +37,7 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   const taken =
     endRowIndex === undefined ? full : takeRows(table, { ...band, endRowIndex }, cursor);
   const { pieces, merged, next } = taken;
-  return { fragment: assembleFragment(table, pieces, merged, band), ...(next && { next }) };
+  return { fragment: assembleFragment(table, pieces, merged, band), next };
 }
 
 interface TakenRows {

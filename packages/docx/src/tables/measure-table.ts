@@ -46,7 +46,7 @@ export function measureTable(
   return {
     layout: fragment,
     blockExtentPt: startYPt - placePt + fragment.advancePt,
-    ...(next && { nextCursor: next }),
+    nextCursor: next,
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
     ...(isNextOnPage && fragment.rows.length > 0 && { endsPhysicalPage: true }),
     ...(floats.length > 0 && { flowRegistryDelta: { floats, drawingCollisions: [] } }),
@@ -126,7 +126,7 @@ function measureFloatingTable(
   const { table, source, frame } = acquired;
   const { overlap = "overlap" } = table;
   const isContinued = cursor?.floatingContinuationFrame === "fresh-text";
-  const frames = pageAnchorFrames({ section, pageIndex, ...(textSpan && { textSpan }) });
+  const frames = pageAnchorFrames({ section, pageIndex, textSpan });
   const isOnPage = !isContinued && position.vertAnchor !== "text";
   const cutAt = (origin: Pick<RectPt, "xPt" | "yPt">, heightPt: number) =>
     cutTable(

@@ -37,7 +37,7 @@ export function tableFrameAt(
   const widthPt = columnEdgesPt.at(-1)!;
   const columns = { columnWidthsPt, columnEdgesPt };
   const offsetOf = ({ jc = table.jc, tblInd = table.tblInd }: Pick<TableRow, "jc" | "tblInd">) =>
-    tableOffset({ ...table, ...(tblInd !== undefined && { tblInd }) }, jc, widthPt, band);
+    tableOffset({ ...table, tblInd }, jc, widthPt, band);
   const offsetPt = offsetOf(table.rows[0] ?? {});
   const isEven = table.rows.every(({ jc, tblInd }) => jc === undefined && tblInd === undefined);
   const rowShiftsPt = isEven ? [] : table.rows.map((row) => offsetOf(row) - offsetPt);

@@ -67,7 +67,7 @@ export function ruledCell(
   const { cellIndex, rowIndex, rowSpan, columnStart, columnSpan } = place;
   const borders = bordersOf(place);
   return {
-    ...(borders && { borders }),
+    borders,
     around: bordersAround(table, rowIndex),
     rowStart,
     rowEnd,

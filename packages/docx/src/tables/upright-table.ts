@@ -42,11 +42,7 @@ export function measureUprightTable(
     };
   }
   const box = { ...cursorPt, widthPt: table.advancePt, heightPt: widthPt };
-  return {
-    layout: lying(table, box, vertical.writingMode),
-    blockExtentPt: widthPt,
-    ...(nextCursor && { nextCursor }),
-  };
+  return { layout: lying(table, box, vertical.writingMode), blockExtentPt: widthPt, nextCursor };
 }
 
 /** A table of one cell, whose content stands up again when the page does. */

@@ -74,7 +74,7 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
     path: path === "" ? [] : path.split(".").map(Number),
   };
   const key = [pageIndex, story, storyInstance, path].join();
-  return [key, { pageIndex, ...(paragraphId !== undefined && { paragraphId }), source }];
+  return [key, { pageIndex, paragraphId, source }];
 }
 
 const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;

@@ -284,6 +284,6 @@ export class PptxPresentation {
   #publish(error?: Error): void {
     this.#layoutFailure = error;
     const { layoutComplete: complete } = this;
-    this.publications.publish({ exact: complete, complete, ...(error && { error }) });
+    this.publications.publish({ exact: complete, complete, error });
   }
 }

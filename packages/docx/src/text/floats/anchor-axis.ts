@@ -35,12 +35,7 @@ export function resolveAnchorAxis(
   }
   const resolved = (originPt: number, pageDependent = base.pageDependent) =>
     Number.isFinite(originPt)
-      ? {
-          relativeFrom,
-          referenceFrame: base.referenceFrame,
-          originPt,
-          ...(pageDependent && { pageDependent }),
-        }
+      ? { relativeFrom, referenceFrame: base.referenceFrame, originPt, pageDependent }
       : failed("invalid-axis-value", "choice", "resolved origin is not finite");
 
   const { leadingPt, trailingPt } = effectExtent(axis, anchor.parentEffectExtent);

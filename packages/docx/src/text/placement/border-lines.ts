@@ -66,7 +66,7 @@ export function borderLineOf(
   if (!isDrawn(border) || !(width > 0)) return undefined;
   const isWave = style === "wave" || style === "doubleWave";
   return {
-    ...(edge && { edge }),
+    edge,
     from,
     to,
     color,

@@ -162,7 +162,7 @@ function breakSegment(cut: CutRun, { clearsObjects }: BreakRun): MeasuredSegment
     fontSize,
     measuredWidth: 0,
     sourceRunIndex: cut.runIndex,
-    ...(metricProbe && { metricProbe }),
+    metricProbe,
     ...(clearsObjects && { clearsObjects }),
   };
 }

@@ -146,7 +146,7 @@ function cutRun(
   const noBreakRanges = run.noBreakRanges
     ?.filter(({ start, end }) => start >= from && end <= to)
     .map(({ start, end }) => ({ start: start - from, end: end - from }));
-  const part = { ...run, text: run.text.slice(from, to), ...(noBreakRanges && { noBreakRanges }) };
+  const part = { ...run, text: run.text.slice(from, to), noBreakRanges };
   return { run: part, offset: capitalized(run.text.slice(0, from), run).length };
 }
 

@@ -82,7 +82,7 @@ export function tabSegment(
     measuredWidth: 0,
     sourceRunIndex: runIndex,
     ...own,
-    ...(metricProbe && { metricProbe }),
+    metricProbe,
   };
 }
 
