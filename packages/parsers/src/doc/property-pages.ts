@@ -1,6 +1,7 @@
 // What letters and paragraphs look like lies in pages of 512 bytes. A page covers a stretch
 // of the stream and tells, for each part of it, where in the page its modifiers stand.
 
+import { countFirst } from "@orvane/core/count-first";
 import { getOrMake } from "@orvane/core/get-or-make";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
@@ -92,17 +93,12 @@ export class PropertyRuns {
     const runs = this.#runs;
     const known = runs[this.#last];
     if (known && place >= known.start && place < known.end) return known;
-    let [low, high] = [0, runs.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((runs[middle]?.start ?? 0) <= place) low = middle + 1;
-      else high = middle;
-    }
-    const found = runs[low - 1];
+    const behind = countFirst(runs, ({ start }) => start <= place);
+    const found = runs[behind - 1];
     if (found && place < found.end) {
-      this.#last = low - 1;
+      this.#last = behind - 1;
       return found;
     }
-    return { start: place, end: runs[low]?.start ?? Number.POSITIVE_INFINITY, stored: plain };
+    return { start: place, end: runs[behind]?.start ?? Number.POSITIVE_INFINITY, stored: plain };
   }
 }

@@ -1,6 +1,7 @@
 // Turns a stretch of the text into paragraphs and tables. The whole tree is made in one
 // pass; runs that look alike share their properties.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { switchOf } from "../docx/word-values.ts";
 import { element } from "../xml/build-element.ts";
@@ -150,7 +151,7 @@ export class StoryBuilder {
   #readRuns(from: number, to: number, style: number, markLook: XmlElement): XmlElement[] {
     const { marks } = this.#context;
     const runs: XmlElement[] = [];
-    let next = firstMarkFrom(marks, from);
+    let next = countFirst(marks, ({ letter }) => letter < from);
     for (let at = from; at < to; ) {
       for (let mark = marks[next]; mark && mark.letter <= at; mark = marks[++next]) {
         runs.push(mark.element);
@@ -261,14 +262,4 @@ function wrap(
 function markOf({ look, deletion }: RunFacts): XmlElement {
   if (!deletion) return look;
   return { ...look, children: [...look.children, deletionMarkup(deletion)] };
-}
-
-function firstMarkFrom(marks: readonly TextMark[], letter: number): number {
-  let [low, high] = [0, marks.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((marks[middle]?.letter ?? 0) < letter) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }

@@ -1,6 +1,7 @@
 // A table as its rows have been read, told as a `w:tbl`. Rows only know where the edges of
 // their own cells lie; the columns of the table are all edges together.
 
+import { countFirst } from "@orvane/core/count-first";
 import { getOrMake } from "@orvane/core/get-or-make";
 import { element } from "../xml/build-element.ts";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
@@ -133,15 +134,7 @@ function planRow(
   edges: readonly number[],
   first: RowFormat | undefined,
 ): RowPlan {
-  const columnAt = (place: number) => {
-    let [low, high] = [0, edges.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((edges[middle] ?? 0) <= place) low = middle + 1;
-      else high = middle;
-    }
-    return Math.max(0, low - 1);
-  };
+  const columnAt = (place: number) => Math.max(0, countFirst(edges, (edge) => edge <= place) - 1);
   const places = joined(format.cells, cellCount);
   const before = columnAt(places[0]?.left ?? edges[0] ?? 0);
   const after = edges.length - 1 - columnAt(places.at(-1)?.right ?? edges.at(-1) ?? 0);

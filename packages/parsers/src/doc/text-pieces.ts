@@ -2,6 +2,7 @@
 // each; a table tells their order. Looks are stored by places in the stream, so each piece
 // also leads from a letter's number to its place.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { codePageDecoder } from "../source/code-pages.ts";
 import { readPieceModifier } from "./piece-modifiers.ts";
@@ -45,14 +46,8 @@ export class DocumentText {
   pieceAt(letter: number): StoredPiece | undefined {
     let piece = this.pieces[this.#last];
     if (piece && letter >= piece.start && letter < piece.end) return piece;
-    let [low, high] = [0, this.pieces.length - 1];
-    while (low < high) {
-      const middle = (low + high + 1) >> 1;
-      if ((this.pieces[middle]?.start ?? 0) <= letter) low = middle;
-      else high = middle - 1;
-    }
-    piece = this.pieces[low];
-    this.#last = low;
+    this.#last = Math.max(0, countFirst(this.pieces, ({ start }) => start <= letter) - 1);
+    piece = this.pieces[this.#last];
     return piece && letter < piece.end ? piece : undefined;
   }
 }

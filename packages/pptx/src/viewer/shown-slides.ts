@@ -2,6 +2,7 @@
 // that are still being read count as shown, so places move when such a slide turns out
 // to be hidden. A deck of hidden slides only is listed whole.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { UnitPlaces } from "@orvane/core/viewer/unit-list";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 
@@ -47,7 +48,7 @@ export class ShownSlides implements UnitPlaces {
 
   unitAt(position: number): number {
     if (!this.#isSkipping) return position;
-    return position + this.#countHidden((slide, before) => slide - before <= position);
+    return position + countFirst(this.#hidden, (slide, before) => slide - before <= position);
   }
 
   has(slide: number): boolean {
@@ -65,18 +66,6 @@ export class ShownSlides implements UnitPlaces {
   }
 
   #hiddenBefore(slide: number): number {
-    return this.#countHidden((hidden) => hidden < slide);
-  }
-
-  /** The length of the beginning for which the test holds. */
-  #countHidden(holds: (slide: number, before: number) => boolean): number {
-    let low = 0;
-    let high = this.#hidden.length;
-    while (low < high) {
-      const middle = (low + high) >>> 1;
-      if (holds(this.#hidden[middle]!, middle)) low = middle + 1;
-      else high = middle;
-    }
-    return low;
+    return countFirst(this.#hidden, (hidden) => hidden < slide);
   }
 }

@@ -1,6 +1,8 @@
 // The columns of a sheet side by side, or its rows below each other. Most have the usual
 // size, so only the others are kept. Places count from 1; lengths are CSS pixels at zoom 1.
 
+import { countFirst } from "@orvane/core/count-first";
+
 export class SheetAxis {
   readonly #usual: number;
   readonly #sizes: ReadonlyMap<number, number>;
@@ -93,11 +95,5 @@ export class SheetAxis {
 
 /** How many of the places, which ascend, come before another one. */
 export function countBefore(places: readonly number[], place: number): number {
-  let [low, high] = [0, places.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (places[middle]! < place) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return countFirst(places, (one) => one < place);
 }

@@ -1,6 +1,7 @@
 // A paragraph's text as all its runs in one row, each as long as what it shows: text by
 // its UTF-16 units, tabs and objects by one. Segments find their ranges in it.
 
+import { countFirst } from "@orvane/core/count-first";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { RunStarts, SourceRun } from "../../text/placement/placement-records.ts";
 import type { ParagraphRun } from "../../text/runs/paragraph-run.ts";
@@ -139,7 +140,7 @@ export function sourceRunsOf(segment: TextSegment, range: TextRange): SourceRun[
   const end = offset + range.end - range.start;
   const shift = range.start - offset;
   const runs: SourceRun[] = [];
-  for (let at = firstPieceBehind(sequence, offset); sequence[at]; at++) {
+  for (let at = countFirst(sequence, (piece) => piece.end <= offset); sequence[at]; at++) {
     const piece = sequence[at]!;
     if (piece.start >= end) break;
     const from = Math.max(piece.start, offset);
@@ -156,16 +157,4 @@ export function sourceRunsOf(segment: TextSegment, range: TextRange): SourceRun[
 function offsetIn(segment: MeasuredSegment): number {
   const hasOffset = segment.kind === "text" || segment.kind === "tab";
   return (hasOffset && segment.sourceTextOffset) || 0;
-}
-
-/** The index of the first piece that ends behind the offset. */
-function firstPieceBehind(sequence: readonly SourcePiece[], offset: number): number {
-  let low = 0;
-  let high = sequence.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (sequence[middle]!.end > offset) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }

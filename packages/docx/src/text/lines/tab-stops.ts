@@ -2,6 +2,7 @@
 // the default interval. Points from the tab origin. Stops stand in their order here, without
 // bars: a line may hold thousands of tabs, and as many stops.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { TabStop } from "@orvane/core/models/word-text";
 import type { BreakRequest } from "./line-records.ts";
 
@@ -18,20 +19,10 @@ export function nextTabStop(
   stops: readonly TabStop[],
   interval: number,
 ): TabStop | undefined {
-  const own = stops[countUpTo(position, stops)];
+  const own = stops[countFirst(stops, ({ pos }) => pos <= position)];
   if (own || interval <= 0) return own;
   const pos = Math.ceil((position + LEAST_ADVANCE) / interval) * interval;
   return { pos, alignment: "left" };
-}
-
-function countUpTo(position: number, stops: readonly TabStop[]): number {
-  let [low, high] = [0, stops.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (stops[middle]!.pos <= position) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 /**

@@ -1,6 +1,7 @@
 // What a field shows. Page numbers and the date change after a document was saved; of
 // every other field the document itself says what it showed last.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { ChapterNumbering } from "@orvane/core/models/word-section";
 import { dateInPicture } from "@orvane/core/numerals/date-picture";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
@@ -133,13 +134,7 @@ function textOfPage(
 
 /** Long tables of contents ask for the chapter of each page that they name. */
 function countBefore(texts: readonly StyledText[], pageIndex: number): number {
-  let [low, high] = [0, texts.length];
-  while (low < high) {
-    const middle = Math.floor((low + high) / 2);
-    if ((texts[middle]?.pageIndex ?? 0) < pageIndex) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return countFirst(texts, (text) => text.pageIndex < pageIndex);
 }
 
 /** The number of a page's chapter and what parts it from the page's own: "3-". */

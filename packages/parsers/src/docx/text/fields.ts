@@ -2,6 +2,7 @@
 // them as marks among the runs, so a field may begin in one paragraph and end in another,
 // and may hold other fields, in its result as well as in its instruction.
 
+import { countFirst } from "@orvane/core/count-first";
 import type { FieldBoundary, TextRun } from "@orvane/core/models/word-text";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 
@@ -70,7 +71,7 @@ export class OpenField {
   lettersFrom(start: number, end = this.#instruction.length): TextRun[] {
     const looks = this.#looks;
     const runs: TextRun[] = [];
-    let look = firstLookBehind(looks, start);
+    let look = countFirst(looks, ({ end: stop }) => stop <= start);
     for (let at = start; at < end && look < looks.length; look++) {
       const { end: stop = end, format } = looks[look] ?? {};
       const text = this.#instruction.slice(at, Math.min(stop, end));
@@ -133,16 +134,6 @@ export function endedFields(paragraph: XmlElement): ReadonlySet<XmlElement> {
   };
   read(paragraph);
   return ended;
-}
-
-function firstLookBehind(looks: readonly { readonly end: number }[], place: number): number {
-  let [low, high] = [0, looks.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((looks[middle]?.end ?? 0) <= place) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 const fieldNames: ReadonlyMap<string, string> = new Map(

@@ -1,6 +1,7 @@
 // Counts values into bins and names these by their edges. Bins are closed on one side:
 // an edge that two of them share belongs to one.
 
+import { countFirst } from "../../../count-first.ts";
 import { formatNumberWithCode } from "../../../excel-number-format/format-number.ts";
 import {
   asFormatted,
@@ -170,7 +171,7 @@ function countInto(
   for (const value of values) {
     let bin: number;
     if (isRising) {
-      bin = isRightClosed ? firstAtLeast(edges, value) - 1 : firstAtLeast(edges, value, true) - 1;
+      bin = countFirst(edges, (edge) => (isRightClosed ? edge < value : edge <= value)) - 1;
     } else {
       const position = ((value - start) / (end - start)) * bins;
       bin = isRightClosed ? Math.ceil(position) - 1 : Math.floor(position);
@@ -178,18 +179,6 @@ function countInto(
     counts[Math.min(bins - 1, Math.max(0, bin || 0))]!++;
   }
   return counts;
-}
-
-/** The first edge that is no less than the value, or beyond it. */
-function firstAtLeast(edges: readonly number[], value: number, isBeyond = false): number {
-  let [low, high] = [0, edges.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    const edge = edges[middle]!;
-    if (isBeyond ? edge > value : edge >= value) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }
 
 const FALLBACK_WIDTH = 5;
