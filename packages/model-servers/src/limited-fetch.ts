@@ -20,10 +20,9 @@ export function limitedFetch(
 ): typeof fetch {
   return async (address, init) => {
     const silence = new AbortController();
-    const fail = () =>
-      silence.abort(new ModelTrouble("model_silent", "The server has not answered for a while"));
+    const trouble = new ModelTrouble("model_silent", "The server has not answered for a while");
     const begun = Date.now();
-    let timer = setTimeout(fail, silenceMs).unref();
+    const timer = setTimeout(() => silence.abort(trouble), silenceMs).unref();
     const signal = AbortSignal.any([silence.signal, ...(init?.signal ? [init.signal] : [])]);
     try {
       const answer = await fetch(address, { ...init, signal, redirect: "error" });
@@ -32,8 +31,7 @@ export function limitedFetch(
       const counted = answer.body?.pipeThrough(
         new TransformStream<Uint8Array, Uint8Array>({
           transform(chunk, controller) {
-            clearTimeout(timer);
-            timer = setTimeout(fail, silenceMs).unref();
+            timer.refresh();
             if (Date.now() - begun > LONGEST_MS)
               throw new ModelTrouble("model_endless", "The answer did not come to an end");
             size += chunk.length;
