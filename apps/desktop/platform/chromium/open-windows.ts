@@ -4,7 +4,7 @@
 import { readFileSync } from "node:fs";
 import type { Protocol } from "devtools-protocol/types/protocol.js";
 import type { DesktopServices } from "../desktop/services.ts";
-import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
+import type { PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { waitBriefly } from "../wait-briefly.ts";
 import type { Browser } from "./browser-process.ts";
@@ -105,20 +105,13 @@ export class OpenWindows {
     });
     // Whoever hears of its end must find it gone.
     page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
-    const window: ChromiumWindow = new ChromiumWindow(
-      page,
-      options,
-      this.screens,
-      this.hiding,
-      () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
-      () => this.focused,
-      () => this.#takeLeave(),
-    );
+    const window: ChromiumWindow = new ChromiumWindow(page, options, this);
     this.all.push(window);
     return window;
   }
 
-  async #takeLeave(): Promise<boolean> {
+  /** Whether the browser has got the desktop's leave to bring a window forward. */
+  async takeLeave(): Promise<boolean> {
     const leave = this.#hooks.leave();
     if (!leave) return false;
     const browser = await this.#browser.started();
@@ -161,19 +154,17 @@ export class OpenWindows {
         const browser = await this.#browser.started();
         if (window.isDestroyed()) return;
         const made = new Promise<void>((resolve) => this.#awaited.push({ window, made: resolve }));
-        if (this.#headless) this.#openUnseen(browser, window, url);
-        else {
+        if (this.#headless) {
+          const { width, height } = window.bounds();
+          const target = { url, width, height, newWindow: true };
+          browser.connection.browser.tell("Target.createTarget", target);
+        } else {
           await window.awaitBirth(browser.processId);
           browser.openAppWindow(url);
         }
         await made;
       })
       .catch((error) => console.error("[Windows] no window could be opened:", error));
-  }
-
-  #openUnseen({ connection }: Browser, window: HostWindow, url: string): void {
-    const { width, height } = window.bounds();
-    connection.browser.tell("Target.createTarget", { url, width, height, newWindow: true });
   }
 
   #attached(

@@ -9,7 +9,7 @@ import { ChromiumWindow } from "./window.ts";
 
 const ignore = () => undefined;
 const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false, isOpen: true };
-const hiding = { isX11: true, ask: async () => undefined, byMinimizing: true };
+const hiding = { isX11: true, ask: ignore, byMinimizing: true } as unknown as Hiding;
 
 const open = (
   options: Partial<WindowOptions> = {},
@@ -20,11 +20,7 @@ const open = (
   new ChromiumWindow(
     { ...page, ...orders } as unknown as ChromiumPage,
     { width: 800, height: 600, show: true, ...options } as WindowOptions,
-    new Screens(true),
-    hiding as unknown as Hiding,
-    () => [],
-    () => inUse,
-    takeLeave,
+    { all: [], focused: inUse, screens: new Screens(true), hiding, takeLeave },
   );
 
 test("A window that opens leaves the keys to one that somebody has clicked in since", async () => {

@@ -5,9 +5,9 @@ import { mayHappen, Signal } from "@orvane/protocol/signal";
 import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Rect, WindowOptions } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
-import type { Hiding } from "./hiding.ts";
+import type { OpenWindows } from "./open-windows.ts";
 import type { ChromiumPage } from "./page.ts";
-import type { Screens, Size } from "./screens.ts";
+import type { Size } from "./screens.ts";
 
 /** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
@@ -27,6 +27,7 @@ const COMES_FORWARD_MS = 500;
 /** The second press opens nothing else, and means no other place. */
 const DOUBLE_CLICK_MS = 500;
 
+type Surroundings = Pick<OpenWindows, "all" | "focused" | "screens" | "hiding" | "takeLeave">;
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 export class ChromiumWindow implements HostWindow {
@@ -59,30 +60,12 @@ export class ChromiumWindow implements HostWindow {
 
   readonly page: ChromiumPage;
   readonly #options: WindowOptions;
-  readonly #screens: Screens;
-  readonly #hiding: Hiding;
-  /** The places of the other windows. */
-  readonly #others: () => readonly Rect[];
-  readonly #inUse: () => ChromiumWindow | undefined;
-  /** Whether the browser has got the desktop's leave to bring a window forward. */
-  readonly #takeLeave: () => Promise<boolean>;
+  readonly #windows: Surroundings;
 
-  constructor(
-    page: ChromiumPage,
-    options: WindowOptions,
-    screens: Screens,
-    hiding: Hiding,
-    others: () => readonly Rect[],
-    inUse: () => ChromiumWindow | undefined,
-    takeLeave: () => Promise<boolean>,
-  ) {
+  constructor(page: ChromiumPage, options: WindowOptions, windows: Surroundings) {
     this.page = page;
     this.#options = options;
-    this.#screens = screens;
-    this.#hiding = hiding;
-    this.#others = others;
-    this.#inUse = inUse;
-    this.#takeLeave = takeLeave;
+    this.#windows = windows;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -100,18 +83,21 @@ export class ChromiumWindow implements HostWindow {
   /** The browser is about to make the window. */
   async awaitBirth(processId: number): Promise<void> {
     // The browser has no X11 window under Wayland that could be found.
-    if (!this.#hiding.isX11) return;
+    if (!this.#windows.hiding.isX11) return;
     void this.#held?.reveal();
     try {
-      await this.#hiding.ask();
-      const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
+      await this.#windows.hiding.ask();
+      const isHelper = !this.#windows.hiding.byMinimizing && this.#options.skipTaskbar === true;
       const startsHidden = this.#options.startsHidden === true && !this.#visible;
-      const before = startsHidden ? undefined : this.#inUse();
+      const before = startsHidden ? undefined : this.#windows.focused;
       const isLeft = () => {
         // A window that has closed or hidden itself leaves its keys to this one.
         if (!before?.isVisible()) return false;
         // Whoever clicks in it once more goes on there.
-        return this.#inUse() === undefined || before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS;
+        return (
+          this.#windows.focused === undefined ||
+          before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS
+        );
       };
       const waitsForKeys = before !== undefined;
       const look = { ...this.#options, startsHidden, isHelper, waitsForKeys, isLeft };
@@ -132,13 +118,17 @@ export class ChromiumWindow implements HostWindow {
     // Some desktops choose its place by the size that it has when they see it first.
     const [{ windowId, bounds }] = await Promise.all([
       session.call("Browser.getWindowForTarget"),
-      this.#screens.ask(session),
+      this.#windows.screens.ask(session),
     ]);
     this.#windowId = windowId;
     const place = this.#isPlaced
-      ? this.#screens.fitted(wanted)
-      : this.#screens.grown(this.#screens.centered(wanted), bounds.height);
-    this.#normal = this.#screens.beside(place, this.#others());
+      ? this.#windows.screens.fitted(wanted)
+      : this.#windows.screens.grown(this.#windows.screens.centered(wanted), bounds.height);
+    const others = this.#windows.all.filter((other) => other !== this);
+    this.#normal = this.#windows.screens.beside(
+      place,
+      others.map((other) => other.normalBounds()),
+    );
     this.#isPlaced = true;
     this.#painted = false;
     this.#placeNormal();
@@ -154,7 +144,7 @@ export class ChromiumWindow implements HostWindow {
 
   hide(): void {
     this.#visible = false;
-    if (this.#hiding.byMinimizing) {
+    if (this.#windows.hiding.byMinimizing) {
       // A page that nobody sees any more may never tell of its first picture.
       this.onReadyToShow(() => {
         if (!this.#visible) this.#applyState("minimized");
@@ -171,17 +161,17 @@ export class ChromiumWindow implements HostWindow {
       this.page.focus();
       void this.#held?.comeHere().catch(() => undefined);
       void this.#comeWithinReach();
-    } else if (!this.#isLeft || this.#inUse()) this.page.focus();
+    } else if (!this.#isLeft || this.#windows.focused) this.page.focus();
     else void this.#comeForward();
   }
 
   async #comeForward(): Promise<void> {
-    if (await this.#takeLeave().catch(() => false)) {
+    if (await this.#windows.takeLeave().catch(() => false)) {
       const before = this.#visits;
       this.page.focus();
       await new Promise((resolve) => setTimeout(resolve, COMES_FORWARD_MS).unref());
       // Whoever has seen it, and went elsewhere since, isn't followed.
-      if (this.#visits > before || !this.#isLeft || this.#inUse()) return;
+      if (this.#visits > before || !this.#isLeft || this.#windows.focused) return;
     }
     // The desktop would leave the window behind the others, but never hides a new one.
     this.page.putAway();
@@ -191,8 +181,8 @@ export class ChromiumWindow implements HostWindow {
   /** The screen that it stood on may be gone, and nobody could get hold of it there. */
   async #comeWithinReach(): Promise<void> {
     if (!this.#session) return;
-    await this.#screens.ask(this.#session);
-    if (!this.#screens.holds(this.#normal)) this.center();
+    await this.#windows.screens.ask(this.#session);
+    if (!this.#windows.screens.holds(this.#normal)) this.center();
   }
 
   center(): void {
@@ -206,9 +196,12 @@ export class ChromiumWindow implements HostWindow {
       return;
     }
     // Since the last window was made, a screen may have come or gone.
-    await this.#screens.ask(this.#session);
+    await this.#windows.screens.ask(this.#session);
     // One that was made unseen may not have had its size yet.
-    this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
+    this.#normal = this.#windows.screens.centered({
+      ...this.#normal,
+      ...this.#allowed(this.#normal),
+    });
     // The browser leaves minimized windows where they are, and has to be asked whether one is up:
     // its page counts as visible as soon as that was ordered, however busy the desktop is.
     for (let tries = 1; this.#visible && tries <= COMES_UP_TRIES; tries += 1) {
@@ -297,7 +290,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   pageFocused(focused: boolean): void {
-    if (focused) this.#screens.lastInUse = () => this.#current;
+    if (focused) this.#windows.screens.lastInUse = () => this.#current;
     this.#isLeft = !focused;
     if (focused) this.#visits += 1;
     (focused ? this.#focused : this.#blurred).fire();
@@ -359,7 +352,7 @@ export class ChromiumWindow implements HostWindow {
   #allowed({ width, height }: Size): Size {
     const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.#options;
     if (resizable === false) return fixed;
-    const least = this.#screens.least({ width: minWidth, height: minHeight }, this.#normal);
+    const least = this.#windows.screens.least({ width: minWidth, height: minHeight }, this.#normal);
     return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
   }
 
