@@ -394,14 +394,11 @@ export interface Dialogs {
 }
 
 export interface MessageOptions {
-  readonly type?: "info" | "warning" | "error" | "question";
   readonly title?: string;
   readonly message: string;
   readonly detail?: string;
+  /** Enter means the first. The last is the answer when the dialog is closed without a choice. */
   readonly buttons: readonly string[];
-  readonly defaultId: number;
-  /** The answer when the dialog is closed without a choice. */
-  readonly cancelId: number;
   readonly checkbox?: { readonly label: string; readonly checked: boolean };
 }
 

@@ -72,7 +72,5 @@ function connectDialog(
         : { label: text("computer_use", "computer_use"), checked: wantsComputerUse },
     }),
     buttons: [text("confirm", "connect"), text("cancel", "cancel")],
-    defaultId: CONNECT,
-    cancelId: 1,
   };
 }

@@ -424,9 +424,9 @@ test("the menu zooms by the steps of the browser's own keys", async () => {
 test("a question waits for the person, and a closed window answers it", async () => {
   const { host, open } = running;
   const window = await open("");
-  const question = { message: "Delete?", buttons: ["Delete", "Keep"], defaultId: 1, cancelId: 1 };
+  const question = { message: "Delete?", buttons: ["Delete", "Keep"] };
   const checkbox = { label: "Don't ask again", checked: true };
-  const answer = host.dialogs.message(window, { ...question, defaultId: 0, checkbox });
+  const answer = host.dialogs.message(window, { ...question, checkbox });
   const answered = vi.fn();
   void answer.then(answered);
   // One that comes before the question could be read is none.

@@ -45,7 +45,8 @@ export class ChromiumDialogs implements Dialogs {
   }
 
   message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
-    const unanswered = { button: options.cancelId, checked: options.checkbox?.checked ?? false };
+    const { buttons, checkbox } = options;
+    const unanswered = { button: buttons.length - 1, checked: checkbox?.checked ?? false };
     const window = this.#windowFor(wanted);
     this.#lastDialog += 1;
     const dialog = this.#lastDialog;

@@ -17,7 +17,7 @@ const forgetLetters = () => void write({ key: "a" }, Number.NEGATIVE_INFINITY);
 
 test("who listens hears the whole question before they can say yes, also with two of them", async () => {
   const ask = (message: string, detail: string) => {
-    const options = { message, detail, buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+    const options = { message, detail, buttons: ["Yes", "No"] };
     showDialog(layer, options, () => undefined);
     const dialog = page.getByRole("dialog", { name: message, includeHidden: true });
     return expect.element(dialog).toHaveAccessibleDescription(`${message} ${detail}`);
@@ -39,7 +39,7 @@ test("nobody says yes to what they had no time to read", async () => {
   const answers: number[] = [];
   // An input method has taken it.
   write({ key: "Process", keyCode: 229 });
-  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  const options = { message: "Sure?", buttons: ["Yes", "No"] };
   showDialog(layer, options, ({ button }) => answers.push(button));
   expect(document.activeElement, "who writes isn't interrupted").toBe(field);
   vi.advanceTimersByTime(600);
@@ -57,7 +57,7 @@ test("nobody says yes to what they had no time to read", async () => {
 
 test("an Enter for what is being written says yes to no question that came over it", async () => {
   const answers: number[] = [];
-  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  const options = { message: "Sure?", buttons: ["Yes", "No"] };
   const ask = () => showDialog(layer, options, ({ button }) => answers.push(button));
   const focused = () => document.activeElement?.textContent;
   const field = document.body.appendChild(document.createElement("textarea"));
@@ -91,7 +91,7 @@ test("letters leave somebody at the button that they have chosen by Tab", () => 
   vi.useFakeTimers({ toFake: ["performance", "requestAnimationFrame"] });
   onTestFinished(() => void vi.useRealTimers());
   onTestFinished(forgetLetters);
-  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  const options = { message: "Sure?", buttons: ["Yes", "No"] };
   showDialog(layer, options, () => undefined);
   const no = [...document.querySelectorAll("button")].find((one) => one.textContent === "No");
   const focusedAfter = (key: KeyboardEventInit) => {
@@ -113,7 +113,7 @@ test.each([
   const file = document.body.appendChild(document.createElement("iframe"));
   onTestFinished(() => file.remove());
   file.focus();
-  const options = { message: "Sure?", buttons, defaultId: 0, cancelId: buttons.length - 1 };
+  const options = { message: "Sure?", buttons };
   showDialog(layer, options, () => undefined);
   expect(document.activeElement?.textContent).toBe(focused);
 });

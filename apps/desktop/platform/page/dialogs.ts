@@ -66,7 +66,7 @@ export function showDialog(
   const buttons = options.buttons.map((label, index) =>
     element("button", {
       textContent: label,
-      className: index === options.defaultId ? "default" : "",
+      className: index === 0 ? "default" : "",
       onclick(event) {
         if (isMeant(event)) close(index);
       },
@@ -96,7 +96,7 @@ export function showDialog(
   };
   dialog.oncancel = (event) => {
     event.preventDefault();
-    close(options.cancelId);
+    close(buttons.length - 1);
   };
   dialog.onkeydown = (event) => {
     // The page's own keys rest as long as the question stands.
@@ -107,7 +107,7 @@ export function showDialog(
     // A key that is still held was for what led here.
     if (event.repeat && ["Enter", " "].includes(event.key)) event.preventDefault();
   };
-  const first = isWriting(buttons.length === 1) ? question : buttons[options.defaultId];
+  const first = isWriting(buttons.length === 1) ? question : buttons[0];
   layer.add(dialog);
   dialog.showModal();
   requestAnimationFrame(() =>

@@ -51,15 +51,12 @@ export async function openGuestLink(
     }
     asking.add(window);
     const { button } = await dialogs.message(window, {
-      type: "question",
       message: shellText("desktop.link.question", { site: address.host }),
       detail: address.href,
       buttons: [
         shellText("desktop.preview.open_in_browser"),
         shellText("desktop.host_confirm.cancel"),
       ],
-      defaultId: OPEN,
-      cancelId: 1,
     });
     asking.delete(window);
     if (button !== OPEN) return;

@@ -76,15 +76,12 @@ export function createViewPool(
       );
       if (result.ok || result.error.code === "DOWNLOAD_CANCELLED") return;
       void dialogs.message(window, {
-        type: "error",
         message: shellText(
           result.error.code === "file_not_written"
             ? "desktop.diagnostics.export_failed_body"
             : "desktop.error.generic",
         ),
         buttons: ["OK"],
-        defaultId: 0,
-        cancelId: 0,
       });
       throw new Error(result.error.message);
     },

@@ -232,11 +232,8 @@ function findReleases(
 
 function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
   void dialogs.message(window, {
-    type: "info",
     message: shellText("desktop.legacy.replaced_title"),
     buttons: ["OK"],
-    defaultId: 0,
-    cancelId: 0,
   });
 }
 
