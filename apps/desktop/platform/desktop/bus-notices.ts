@@ -1,20 +1,13 @@
 import { Signal } from "@orvane/protocol/signal";
 import type { Notice, Notices, NoticeText } from "../host.ts";
 import type { MessageBus } from "./message-bus.ts";
+import type { Applicant } from "./services.ts";
 
 const service = {
   destination: "org.freedesktop.Notifications",
   path: "/org/freedesktop/Notifications",
   interface: "org.freedesktop.Notifications",
 } as const;
-
-/** Whose notices they are, with the path of its picture. */
-interface Sender {
-  /** The name of its entry among the desktop's programs. */
-  readonly id: string;
-  readonly name: string;
-  readonly icon: string;
-}
 
 export class BusNotices implements Notices {
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
@@ -25,9 +18,9 @@ export class BusNotices implements Notices {
   leave: string | undefined;
 
   readonly #bus: MessageBus;
-  readonly #sender: () => Sender;
+  readonly #sender: () => Applicant;
 
-  constructor(bus: MessageBus, sender: () => Sender) {
+  constructor(bus: MessageBus, sender: () => Applicant) {
     this.#bus = bus;
     this.#sender = sender;
   }

@@ -7,6 +7,7 @@ import { parseAccelerator } from "../accelerators.ts";
 import type { MenuItem, Off, Tray, TrayIcon } from "../host.ts";
 import { keyName } from "./key-name.ts";
 import type { MessageBus } from "./message-bus.ts";
+import type { Applicant } from "./services.ts";
 
 const ITEM = "/StatusNotifierItem";
 const MENU = "/StatusNotifierItem/Menu";
@@ -22,12 +23,9 @@ type Layout = readonly [id: number, properties: Properties, children: readonly V
 
 export class BusTray implements Tray {
   readonly #bus: MessageBus;
-  readonly #application: () => { readonly name: string; readonly icon: string };
+  readonly #application: () => Omit<Applicant, "id">;
 
-  constructor(
-    bus: MessageBus,
-    application: () => { readonly name: string; readonly icon: string },
-  ) {
+  constructor(bus: MessageBus, application: () => Omit<Applicant, "id">) {
     this.#bus = bus;
     this.#application = application;
   }

@@ -33,6 +33,7 @@ export interface DesktopServices {
 }
 
 export interface Applicant {
+  /** The name of its entry among the desktop's programs. */
   readonly id: string;
   readonly name: string;
   /** The path of its picture. */
