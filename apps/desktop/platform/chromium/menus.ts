@@ -3,7 +3,7 @@
 
 import { chordLabel, type KeyChord, parseAccelerator } from "../accelerators.ts";
 import type { App, EditAction, MenuItem, MenuRole, Menus } from "../host.ts";
-import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
+import type { DrawnMenuItem, MenuKey } from "../page/relay-messages.ts";
 import type { ChromiumWindow } from "./window.ts";
 
 /** The system's own keys for standard items; the page or the browser acts on them. */
@@ -96,12 +96,8 @@ export class DrawnMenus implements Menus {
   /** A new window gets the menu that holds now. */
   equip(window: ChromiumWindow): void {
     if (window.hasFrame) window.page.relays.stand({ kind: "menuBar", items: this.#bar });
-    window.page.relays.stand(this.keyOrder());
-  }
-
-  keyOrder(): HostOrder {
     const blocked = [...this.#blocked, ...this.#idle];
-    return { kind: "watchKeys", keys: this.#keys, blocked, find: this.#find };
+    window.page.relays.stand({ kind: "watchKeys", keys: this.#keys, blocked, find: this.#find });
   }
 
   popup(

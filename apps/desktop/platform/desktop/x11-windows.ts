@@ -215,17 +215,8 @@ export class X11Window {
     if (!startsHidden && !waitsForKeys) return;
     const hints = await this.#atom("WM_HINTS");
     // The first field says that the next two count: whether it takes keys, and if it begins as an icon.
-    this.#client.ChangeProperty(0, window, hints, hints, 32, [
-      3,
-      Number(takes),
-      startsHidden ? 3 : 1,
-      0,
-      0,
-      0,
-      0,
-      0,
-      0,
-    ]);
+    const told = [3, Number(takes), startsHidden ? 3 : 1, 0, 0, 0, 0, 0, 0];
+    this.#client.ChangeProperty(0, window, hints, hints, 32, told);
     if (takes) return;
     // i3 gives the keys to every window but those that want to take the focus by themselves. MATE
     // and its relatives give them to the frame of any other, where they are lost.

@@ -36,8 +36,7 @@ export class CloseRequests {
       return;
     }
     if (fromAccelerator) this.#hold(window);
-    const timer = setTimeout(() => this.#closeNow(window), ANSWER_MS);
-    timer.unref();
+    const timer = setTimeout(() => this.#closeNow(window), ANSWER_MS).unref();
     this.#pending.set(window, timer);
     page.send("window:close-request");
   }
@@ -55,9 +54,7 @@ export class CloseRequests {
 
   #hold(window: HostWindow): void {
     clearTimeout(this.#held.get(window));
-    const timer = setTimeout(() => this.#held.delete(window), HOLD_MS);
-    timer.unref();
-    this.#held.set(window, timer);
+    this.#held.set(window, setTimeout(() => this.#held.delete(window), HOLD_MS).unref());
   }
 
   #releaseKey(window: HostWindow): void {

@@ -57,8 +57,7 @@ export class WindowStateStore {
     let timer: NodeJS.Timeout | undefined;
     const settle = () => {
       clearTimeout(timer);
-      timer = setTimeout(() => this.#save(key, window), SETTLE_MS);
-      timer.unref();
+      timer = setTimeout(() => this.#save(key, window), SETTLE_MS).unref();
     };
     window.onResize(settle);
     window.onMove(settle);
