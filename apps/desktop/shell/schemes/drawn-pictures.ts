@@ -52,7 +52,7 @@ export class DrawnPictures {
     media: MediaFetchResult,
     { pathname, search }: URL,
   ): Promise<HostResponse> {
-    const { size, isMoving, body } = await withSize(media.body);
+    const { dimensions: size, isMoving, body } = await withSize(media.body);
     const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
     const width = Number(shownWidth.exec(search)?.[1] ?? MAX_IMAGE_SIDE);
     const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
