@@ -204,6 +204,26 @@ test("another network ends a line only where nothing comes through it any more",
   await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
 });
 
+test("a service that had trouble of its own hears again where its person is", async () => {
+  const heard: string[] = [];
+  const error = { category: "internal", code: "disk_full", message: "", retryable: true };
+  const value = JSON.stringify({ ok: false, error });
+  service.on("connection", (socket: WebSocket) =>
+    socket.on("message", (data) => {
+      const { id, args } = JSON.parse(String(data));
+      if (args[1] !== "settings.setTimeZone") return;
+      heard.push(args[2]);
+      socket.send(JSON.stringify({ kind: "answer", id, value }));
+    }),
+  );
+  account.link.connect();
+  await connected();
+  await account.moveTo("Europe/Rome");
+  account.link.renew();
+  await connected();
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+});
+
 test("an older part of a conversation that came too late is there when its page asks anew", async () => {
   account.link.connect();
   const socket = await connected();

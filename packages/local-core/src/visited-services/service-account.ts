@@ -643,10 +643,12 @@ export class ServiceAccount {
       seen.keep(key, TOLD_CHOICE, choice);
   }
 
-  /** False without a connection. Older services refuse what they don't know, and go on. */
+  /** False where it is to be told again. Older services refuse what they don't know, and go on. */
   async #tellOfPerson(name: string, facts: object): Promise<boolean> {
     try {
-      return (await this.#forward(ownContext(), name, JSON.stringify(facts))) !== offline;
+      const said = await this.#forward(ownContext(), name, JSON.stringify(facts));
+      const answer = JSON.parse(said) as CoreResult;
+      return answer.ok || !answer.error.retryable;
     } catch (error) {
       console.warn("[Core] a service would not hear of its person:", error);
       return true;
