@@ -98,15 +98,23 @@ interface FittedTable {
   readonly notes?: NoteArea;
 }
 
-/** The most of it that stands above its notes. Undefined: it has no room. */
+/** The most of it that stands above its notes, found by halving. Undefined: it has no room. */
 function fitTable(asked: AskedTable, relocates: boolean): FittedTable | undefined {
   const { session, page } = asked;
   const measurement = measure(asked, roomIn(page), relocates);
   const whole = withNotes(asked, measurement);
   if (whole) return whole;
-  // A frame as high as the page can go nowhere else: it leaves its notes some room.
-  const best =
-    mostAboveNotes(asked, true) ?? (relocates ? undefined : mostAboveNotes(asked, false));
+  let best: FittedTable | undefined;
+  let [lowPt, highPt] = [0, roomIn(page)];
+  while (highPt - lowPt > PRECISION_PT) {
+    const middlePt = (lowPt + highPt) / 2;
+    const tried = measure(asked, middlePt, relocates);
+    const isEmpty = tried.layout.rows.length === 0;
+    const fitted = isEmpty ? undefined : withNotes(asked, tried);
+    if (fitted) best = fitted;
+    if (isEmpty || fitted) lowPt = middlePt;
+    else highPt = middlePt;
+  }
   if (best) return best;
   const least = measure(asked, 0, false);
   const ids = unplacedNotes(page, noteIdsOfNode(least.layout));
@@ -119,22 +127,6 @@ function fitTable(asked: AskedTable, relocates: boolean): FittedTable | undefine
   // Its first row or line stands here alone; the notes follow on the next page.
   const notes = planNotes(session, page, ids, endOf(least), { mayOwe: true });
   return { measurement: least, notes };
-}
-
-/** Found by halving. */
-function mostAboveNotes(asked: AskedTable, pageHasContent: boolean): FittedTable | undefined {
-  let best: FittedTable | undefined;
-  let [lowPt, highPt] = [0, roomIn(asked.page)];
-  while (highPt - lowPt > PRECISION_PT) {
-    const middlePt = (lowPt + highPt) / 2;
-    const tried = measure(asked, middlePt, pageHasContent);
-    const isEmpty = tried.layout.rows.length === 0;
-    const fitted = isEmpty ? undefined : withNotes(asked, tried);
-    if (fitted) best = fitted;
-    if (isEmpty || fitted) lowPt = middlePt;
-    else highPt = middlePt;
-  }
-  return best;
 }
 
 function withNotes({ session, page }: AskedTable, measurement: TableMeasurement) {
