@@ -33,26 +33,21 @@ export const partInHtml: PartInHtml = (part) => {
   return `<${tag} ${name}="${value.replaceAll('"', "&quot;")}">${asText(part.value)}</${tag}>`;
 };
 
+const element = (tagName: string, properties: Element["properties"], value: string): Element => ({
+  type: "element",
+  tagName,
+  properties,
+  children: [{ type: "text", value }],
+});
+
 export const handlers = {
   /** Lines keep the blanks that they begin with; also below the end of one, by way of a list. */
   text: (_state: unknown, { value }: Text): ElementContent[] => [{ type: "text", value }],
   /** Where it has lines, they are its own. */
-  inlineCode(_state: unknown, { value }: InlineCode): Element {
-    return {
-      type: "element",
-      tagName: "code",
-      properties: {},
-      children: [{ type: "text", value }],
-    };
-  },
+  inlineCode: (_state: unknown, { value }: InlineCode) => element("code", {}, value),
   part(_state: unknown, part: Part): Element {
     const [tagName, name, about] = elementFor(part);
-    return {
-      type: "element",
-      tagName,
-      properties: { [name]: about },
-      children: [{ type: "text", value: part.value }],
-    };
+    return element(tagName, { [name]: about }, part.value);
   },
 };
 
