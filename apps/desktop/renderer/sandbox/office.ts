@@ -41,15 +41,7 @@ class OfficeSandboxPage {
   /** The name of the text that stands in for the document. */
   #status = "loading";
   /** It is there for keys that come before the document. */
-  readonly #find = new FindField({
-    form: part("find"),
-    words: part("find-words"),
-    count: part("find-count"),
-    previous: part("find-previous"),
-    next: part("find-next"),
-    close: part("find-close"),
-    controls: part("controls"),
-  });
+  readonly #find = new FindField(part("find"), document, part("controls"));
   #units: UnitCount = { total: 0, isComplete: true };
   #controls: UnitControls | undefined;
   #toldAt = 0;

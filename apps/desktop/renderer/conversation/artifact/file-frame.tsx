@@ -43,8 +43,6 @@ const MOST_PLACES = 300;
 
 const isInPanel = () => focusZoneOf(document.activeElement) === "artifact";
 
-/** In the order of the page. */
-type FieldParts = [HTMLInputElement, HTMLElement, HTMLElement, HTMLElement, HTMLElement];
 const fieldButtons = [
   ["desktop.menu.find_previous", ChevronUp],
   ["desktop.menu.find_next", ChevronDown],
@@ -75,11 +73,8 @@ export function FileFrame({ address, children }: FileFrameProps) {
   }, [address]);
 
   useLayoutEffect(() => {
-    const bar = form.current;
-    if (!area.current || !bar) return undefined;
-    const [words, count, previous, next, close] = bar.elements as unknown as FieldParts;
-    const parts = { form: bar, words, count, previous, next, close };
-    const current = new FindField(parts, area.current);
+    if (!area.current || !form.current) return undefined;
+    const current = new FindField(form.current, area.current);
     field.current = current;
     return () => current.destroy();
   }, []);

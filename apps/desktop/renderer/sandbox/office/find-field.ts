@@ -9,23 +9,13 @@ export interface SearchedViewer {
   clearFind(): void;
 }
 
-interface FindParts {
-  /** The form holds all the other parts. */
-  readonly form: HTMLFormElement;
-  readonly words: HTMLInputElement;
-  readonly count: HTMLElement;
-  readonly previous: HTMLElement;
-  readonly next: HTMLElement;
-  readonly close: HTMLElement;
-  /** What the form stands in for, if there is anything. */
-  readonly controls?: HTMLElement;
-}
+/** What stands in the form, in its order. */
+type FieldParts = [HTMLInputElement, HTMLElement, HTMLElement, HTMLElement, HTMLElement];
 
 /** The search waits this long, since people go on typing. */
 const TYPING_MS = 200;
 
 export class FindField {
-  readonly #parts: FindParts;
   #viewer: SearchedViewer | undefined;
   #returnTo: Element | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -34,10 +24,18 @@ export class FindField {
   #searched = "";
   readonly #listeners = new AbortController();
 
-  /** Keys count that are pressed within the second. */
-  constructor(parts: FindParts, around: GlobalEventHandlers = document) {
-    this.#parts = parts;
-    const { form, words, previous, next, close } = parts;
+  readonly #form: HTMLFormElement;
+  readonly #words: HTMLInputElement;
+  readonly #count: HTMLElement;
+  readonly #controls: HTMLElement | undefined;
+
+  /** Keys count that are pressed `around` the form, which stands in for the `controls`. */
+  constructor(form: HTMLFormElement, around: GlobalEventHandlers, controls?: HTMLElement) {
+    const [words, count, previous, next, close] = form.elements as unknown as FieldParts;
+    this.#form = form;
+    this.#words = words;
+    this.#count = count;
+    this.#controls = controls;
     const { signal } = this.#listeners;
     const onType = () => {
       clearTimeout(this.#timer);
@@ -58,31 +56,28 @@ export class FindField {
 
   /** What is looked through from now on; undefined until another file is there. */
   search(viewer: SearchedViewer | undefined): void {
-    const { form, controls } = this.#parts;
     this.#viewer = viewer;
     this.#searched = "";
-    if (controls) controls.hidden = !viewer || !form.hidden;
-    if (viewer && !form.hidden) this.step(1);
+    if (this.#controls) this.#controls.hidden = !viewer || !this.#form.hidden;
+    if (viewer && !this.#form.hidden) this.step(1);
   }
 
   open(): void {
-    const { form, words, controls } = this.#parts;
-    if (form.hidden) this.#returnTo = document.activeElement;
-    if (controls) controls.hidden = true;
-    form.hidden = false;
-    words.focus();
-    words.select();
+    if (this.#form.hidden) this.#returnTo = document.activeElement;
+    if (this.#controls) this.#controls.hidden = true;
+    this.#form.hidden = false;
+    this.#words.focus();
+    this.#words.select();
   }
 
   close(): void {
-    const { form, controls, count } = this.#parts;
-    if (form.hidden) return;
+    if (this.#form.hidden) return;
     clearTimeout(this.#timer);
     this.#viewer?.clearFind();
     this.#searched = "";
-    count.textContent = "";
-    form.hidden = true;
-    if (controls) controls.hidden = !this.#viewer;
+    this.#count.textContent = "";
+    this.#form.hidden = true;
+    if (this.#controls) this.#controls.hidden = !this.#viewer;
     if (this.#returnTo instanceof HTMLElement) this.#returnTo.focus({ preventScroll: true });
   }
 
@@ -94,19 +89,18 @@ export class FindField {
 
   /** False for a key that means nothing here. */
   #onKey({ key, shiftKey, altKey, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
-    const { form, words } = this.#parts;
     const isChord = ctrlKey !== metaKey && !altKey;
     const letter = isChord ? key.toLowerCase() : "";
     if (letter === "f" && !shiftKey) {
       this.open();
       return true;
     }
-    if (form.hidden) return false;
+    if (this.#form.hidden) return false;
     if (key === "Escape") {
       this.close();
       return true;
     }
-    if (letter === "g" || key === "F3" || (key === "Enter" && target === words)) {
+    if (letter === "g" || key === "F3" || (key === "Enter" && target === this.#words)) {
       this.step(shiftKey ? -1 : 1);
       return true;
     }
@@ -119,18 +113,16 @@ export class FindField {
    */
   step(way: 1 | -1): void {
     clearTimeout(this.#timer);
-    const { words, count } = this.#parts;
     const viewer = this.#viewer;
     if (viewer) void this.#look(viewer, way);
-    else count.textContent = words.value === "" ? "" : "…";
+    else this.#count.textContent = this.#words.value === "" ? "" : "…";
   }
 
   async #look(viewer: SearchedViewer, way: 1 | -1): Promise<void> {
-    const { words, count } = this.#parts;
-    const { value } = words;
+    const { value } = this.#words;
     if (value !== this.#searched) {
       this.#searched = value;
-      count.textContent = value === "" ? "" : "…";
+      this.#count.textContent = value === "" ? "" : "…";
       this.#found = viewer.findText(value).then(({ length }) => length);
     }
     const search = this.#found;
@@ -140,10 +132,10 @@ export class FindField {
     });
     if (search !== this.#found || this.#searched === "") return;
     if (found === undefined) {
-      count.textContent = "–";
+      this.#count.textContent = "–";
       return;
     }
     const match = await (way > 0 ? viewer.findNext() : viewer.findPrev());
-    count.textContent = `${match ? match.matchIndex + 1 : 0} / ${found}`;
+    this.#count.textContent = `${match ? match.matchIndex + 1 : 0} / ${found}`;
   }
 }
