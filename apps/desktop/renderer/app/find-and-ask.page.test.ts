@@ -28,7 +28,6 @@ beforeEach(async () => {
 afterEach(() => {
   // Typed words are kept at once then, and not during the next test.
   dispatchEvent(new Event("pagehide"));
-  remove();
   history.replaceState(null, "", address);
 });
 const address = location.href;

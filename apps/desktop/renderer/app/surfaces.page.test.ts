@@ -7,11 +7,7 @@ import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
 
 const address = location.href;
-let remove = () => undefined as unknown;
-afterEach(() => {
-  remove();
-  history.replaceState(null, "", address);
-});
+afterEach(() => history.replaceState(null, "", address));
 
 test("A long conversation in a window of its own ends at the message box", async () => {
   await page.viewport(920, 720);
@@ -22,7 +18,7 @@ test("A long conversation in a window of its own ends at the message box", async
     message(`m${index}`, "agent", `Apple ${index}`),
   );
   core.answers["conv.open"] = snapshot(messages, { conv_stream_id: "session:fern" });
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Apple 39")).toBeInViewport();
   await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
   await expect.element(page.getByRole("textbox")).toHaveFocus();
@@ -39,7 +35,7 @@ test("A window begins with all that was written elsewhere until it had the keys"
   const write = (text: string) =>
     core.tellDraft("session:fern", { draft: { text, entities: [], quote: null, reply_to: null } });
   write("Dear Fern, the ap");
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   const release = core.hold("conv.saveDraft");
   await userEvent.keyboard(" ripe");
@@ -53,7 +49,7 @@ test("The window of a topic comes back to it when that is opened again, and goes
   const route = encodeURIComponent("/conv/session%3Afern");
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
   const core = orchardCore();
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   // The shell keeps a place for whoever doesn't listen yet.
   const isListening = () =>
@@ -72,14 +68,14 @@ test("The window of a topic comes back to it when that is opened again, and goes
 
 test("Whoever starts the page again goes on writing where they were", async () => {
   const core = orchardCore();
-  remove = showApplication(core);
+  const close = showApplication(core);
   await page.getByRole("button", { name: /^Moss/ }).first().click();
   await expect.element(page.getByText("Moss was here")).toBeVisible();
-  remove();
-  remove = showApplication(core);
+  close();
+  const closeAgain = showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   await expect.element(page.getByText("Moss was here")).toBeVisible();
-  remove();
+  closeAgain();
 
   // It was deleted elsewhere.
   const { "conv.open": open } = core.answers;
@@ -87,7 +83,7 @@ test("Whoever starts the page again goes on writing where they were", async () =
     place.convStreamId === "session:moss"
       ? coreFailure("not_found", "not_found", "The conversation is gone")
       : (open as (asked: object) => unknown)(place);
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
 });
 
@@ -99,7 +95,7 @@ test("A window of its own has the name of what it shows, also once that is anoth
   const waiting: ((answer: unknown) => void)[] = [];
   core.answers["conv.open"] = () => new Promise((resolve) => waiting.push(resolve));
   core.answers["inbox.open"] = inboxOf([]);
-  remove = showApplication(core);
+  showApplication(core);
   await expect.poll(() => waiting.length).toBeGreaterThan(0);
   expect(document.title).toBe("Asked");
   const named = (name: string) =>
@@ -125,7 +121,7 @@ test("A window says whose conversation it shows, and switches to that account", 
   const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
   const accounts = [{ ...bootstrap.accounts[0], name: "Mo Berg" }, other];
   core.answers["auth.getBootstrap"] = { ...bootstrap, accounts, active_account_key: "a2" };
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("belongs to your account Mo Berg")).toBeVisible();
   await page.getByRole("button", { name: "Switch to this account" }).click();
   expect(core.called("auth.useAccount")).toEqual([{ accountKey: "a1" }]);
@@ -147,7 +143,7 @@ test.each([
   const accounts = [...bootstrap.accounts, { ...elsewhere, account_key: "a2" }];
   core.answers["auth.getBootstrap"] = { ...bootstrap, accounts };
   core.answers["auth.useAccount"] = null;
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   const link = { workspaceId, convStreamId: "session:moss" } as const;
   core.emit("navigation", "navigate_to", { ...link, ...whose });
@@ -172,7 +168,7 @@ test.each([
 
 test("The next account's workspaces aren't opened by the page of the former one", async () => {
   const core = orchardCore();
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   const [one] = orchardShell.workspaces;
   const workspaces = [{ ...one, id: "w3", name: "Harbour" }];

@@ -1,5 +1,5 @@
 import type { UploadSource } from "@orvane/protocol/records/drafts";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { emptyGroup } from "../conversation/rows/group-list.tsx";
 import type { CoreDouble } from "../dev/core-double.ts";
@@ -33,7 +33,6 @@ beforeEach(async () => {
   remove = showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
 });
-afterEach(() => void remove());
 
 const field = (name: string) => page.getByRole("textbox", { name });
 const beginNew = async (what: string) => {

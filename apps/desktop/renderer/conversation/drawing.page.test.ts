@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
@@ -7,15 +7,12 @@ import { orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
-
 async function openConversation(count: number) {
   const messages = Array.from({ length: count }, (_, index) =>
     message(`m${index}`, index % 3 ? "agent" : "human", `Message **${index}**`),
   );
   const core = new CoreDouble(workspaceAnswers(messages));
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText(`Message ${count - 1}`)).toBeVisible();
   await untilNothingIsDrawn();
   return { core, messages };
@@ -45,7 +42,7 @@ test("Those who listen hear what an agent does once, and nothing that passes at 
   core.answers["conv.open"] = snapshot([question], { pending: {} });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
-  remove = showApplication(core);
+  showApplication(core);
   const seen = (text: string) => expect.element(page.getByText(text).first()).toBeVisible();
   const heard = () =>
     [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
@@ -146,7 +143,7 @@ test("When an answer ends, the line that is read and what is selected stay", asy
 });
 
 test("A click on another conversation draws that one, then its messages, and the rows that change", async () => {
-  remove = showApplication(orchardCore());
+  showApplication(orchardCore());
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   await untilNothingIsDrawn();
   await page.getByRole("button", { name: /^Moss / }).click();
@@ -184,7 +181,7 @@ test("A message that cannot be drawn says so, and the others stay", async () => 
       message("m3", "human", "After"),
     ]),
   );
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("After")).toBeVisible();
   await expect.element(page.getByText("Before").first()).toBeVisible();
   const row = document.querySelector('[data-message-id="m2"]');
@@ -215,7 +212,7 @@ test.each([
   const core = new CoreDouble(workspaceAnswers([message("m0", "human", "Are they ripe?"), answer]));
   const identity = { ...orchardShell.identity, at_service: isAtService };
   core.answers["workspace.getShell"] = { ...orchardShell, identity };
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText(way)).toBeVisible();
   await page.getByRole("button", { name: "Try again" }).click();
   await expect.poll(() => core.called("conv.answerAgain")).toHaveLength(1);

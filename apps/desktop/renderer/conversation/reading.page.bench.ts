@@ -6,7 +6,7 @@ import { bench, describe } from "vitest";
 import { CoreDouble } from "../dev/core-double.ts";
 import { code, longAnswer, paragraph } from "../dev/long-answer.ts";
 import { agentRow, inboxOf } from "../dev/orchard.ts";
-import { showApplication } from "../dev/show.tsx";
+import { drawApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
 const turn = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -29,7 +29,7 @@ function reading(count: number, iterations: number) {
     close();
     messages = messagesOf(count);
     core = new CoreDouble(workspaceAnswers(messages));
-    close = showApplication(core);
+    close = drawApplication(core);
     while (!document.querySelector("[data-message-list]")) await turn(20);
     await turn(500);
     list = document.querySelector("[data-message-list]") as HTMLElement;
@@ -100,7 +100,7 @@ describe("a workspace with 200 conversations", () => {
           data: { ...JSON.parse(text), conv_stream_id: convStreamId },
         }),
       });
-      close = showApplication(core);
+      close = drawApplication(core);
       while (!document.querySelector("[data-message-list]")) await turn(20);
       await turn(500);
     },

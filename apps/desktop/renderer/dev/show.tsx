@@ -1,5 +1,5 @@
 import { createRoot } from "react-dom/client";
-import { expect, vi } from "vitest";
+import { expect, onTestFinished, vi } from "vitest";
 import "../design/styles.css";
 import { CrashBoundary } from "../app/crash.tsx";
 import { AppRoot } from "../app/root.tsx";
@@ -8,7 +8,7 @@ import "../app/workbench-surfaces.tsx";
 import type { CoreDouble } from "./core-double.ts";
 
 /** The application over a core double; returns its removal. */
-export function showApplication(core: CoreDouble): () => void {
+export function drawApplication(core: CoreDouble): () => void {
   core.install();
   const container = document.createElement("div");
   container.id = "root";
@@ -23,6 +23,13 @@ export function showApplication(core: CoreDouble): () => void {
     root.unmount();
     container.remove();
   };
+}
+
+/** The same for one test, which needn't remove it. */
+export function showApplication(core: CoreDouble): () => void {
+  const remove = drawApplication(core);
+  onTestFinished(remove);
+  return remove;
 }
 
 /** A message is marked for a short time only, so the page itself looks out for it. */

@@ -5,11 +5,7 @@ import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
 
 const address = location.href;
-let remove = () => undefined as unknown;
-afterEach(() => {
-  remove();
-  history.replaceState(null, "", address);
-});
+afterEach(() => history.replaceState(null, "", address));
 
 test("code and tables of a message are saved through the shell, under names of their kind", async () => {
   await page.viewport(920, 720);
@@ -23,7 +19,7 @@ test("code and tables of a message are saved through the shell, under names of t
     conv_stream_id: "session:fern",
   });
   core.answers["system.saveText"] = {};
-  remove = showApplication(core);
+  showApplication(core);
 
   await vi.waitFor(() => expect(document.querySelector("[data-formula]")).not.toBeNull());
   const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();

@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
@@ -19,7 +19,6 @@ const binding = { runtime_kind: "local", local_runtime_id: "Desk", local_agent_d
 
 let core: CoreDouble;
 let answers: Record<string, unknown>;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
@@ -29,10 +28,9 @@ beforeEach(async () => {
   };
   core.answers["api.request"] = (request: { readonly path: string; readonly method: string }) =>
     answers[request.method === "GET" ? request.path : request.method] ?? {};
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Members", exact: true }).click();
 });
-afterEach(() => void remove());
 
 const changes = () =>
   core.called("api.request").filter(({ method }) => method !== undefined && method !== "GET");

@@ -1,25 +1,23 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
   core.answers["transfer.upload"] = ({ name }: { readonly name: string }) => ({
     file_url: `/api/app/files/${name}`,
   });
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();
   await page.getByRole("button", { name: "General" }).click();
   await page.getByRole("button", { name: "Edit space" }).click();
   await page.getByRole("radio", { name: "Image" }).click();
 });
-afterEach(() => void remove());
 
 const save = () => page.getByRole("button", { name: "Save", exact: true });
 const saved = () => core.called("api.request").filter(({ method }) => method === "PATCH");

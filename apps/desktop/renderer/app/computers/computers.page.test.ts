@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
@@ -11,7 +11,6 @@ let core: CoreDouble;
 let computers: readonly ComputerRecord[];
 /** Answers to what changes something, by method and path. */
 let service: Record<string, unknown>;
-let remove = () => undefined as unknown;
 
 beforeEach(() => {
   core = orchardCore();
@@ -23,10 +22,9 @@ beforeEach(() => {
     return service[`${method} ${path}`] ?? {};
   };
 });
-afterEach(() => void remove());
 
 async function openComputers() {
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();
   await page.getByRole("button", { name: "Space computers" }).click();

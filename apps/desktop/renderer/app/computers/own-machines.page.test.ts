@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ComputerStatus, UserBrowser } from "@orvane/protocol/records/computers";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -29,7 +29,6 @@ const browser: UserBrowser = {
 
 let core: CoreDouble;
 let changed: unknown;
-let remove = () => undefined as unknown;
 beforeEach(() => {
   core = orchardCore();
   changed = {};
@@ -40,10 +39,9 @@ beforeEach(() => {
     return path === "/api/app/me/browsers" ? { browsers: [browser] } : {};
   };
 });
-afterEach(() => void remove());
 
 async function open(tab: string) {
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();
   await page.getByRole("button", { name: tab }).click();
@@ -59,7 +57,7 @@ test("Who listens hears that the computer is connected that an agent asked for",
   core.answers["conv.open"] = snapshot([{ ...message("m1", "agent", ""), blocks: [asking] }]);
   core.answers["computer.getStatus"] = { ...here, online: false };
   core.answers["host.getStatus"] = hostStatus({ state: "none" });
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByRole("button", { name: /^Connect this/ })).toBeVisible();
   core.answers["computer.getStatus"] = here;
   core.emit("computer", "computer_status_changed", here);

@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
@@ -31,7 +31,6 @@ const catalogue = {
 
 let core: CoreDouble;
 let answers: Record<string, unknown>;
-let remove = () => undefined as unknown;
 beforeEach(() => {
   core = orchardCore();
   answers = {
@@ -43,10 +42,9 @@ beforeEach(() => {
   };
   core.answers["api.request"] = ({ path }: { readonly path: string }) => answers[path] ?? {};
 });
-afterEach(() => void remove());
 
 async function openConnectors() {
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Connect apps" }).click();
 }
 const titles = () =>
@@ -119,7 +117,7 @@ test.each([
   ["are refused by an older service", coreFailure("permission", "forbidden", "Only at home")],
 ])("Where connectors %s, no accounts are asked for", async (_name, answer) => {
   answers["/api/app/connectors"] = answer;
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();
   await page.getByRole("button", { name: "Connectors" }).click();

@@ -7,20 +7,16 @@ import { showApplication } from "../../dev/show.tsx";
 const low = { enabled: true, plan: "free", balance: "500000000", depleted: false };
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   localStorage.clear();
   await page.viewport(1320, 840);
   core = orchardCore();
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  remove();
-});
+afterEach(() => void vi.restoreAllMocks());
 
 const show = (billing: object) => {
   core.answers["billing.get"] = billing;
-  remove = showApplication(core);
+  showApplication(core);
 };
 const change = (billing: object) => {
   core.answers["billing.get"] = billing;

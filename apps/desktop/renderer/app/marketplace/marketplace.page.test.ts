@@ -6,7 +6,7 @@ import type {
   MarketplacePage,
 } from "@orvane/protocol/records/marketplace";
 import type { ApiRequest } from "@orvane/protocol/web-routes";
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -28,7 +28,6 @@ let computers: readonly ComputerRecord[];
 let answer: (question: URLSearchParams) => MarketplacePage | object;
 /** What a change answers. */
 let change: () => unknown;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   config = {
@@ -49,10 +48,9 @@ beforeEach(async () => {
     return path === "/api/app/computers" ? { computers } : {};
   };
 });
-afterEach(() => void remove());
 
 const open = async () => {
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   await page.getByRole("button", { name: "Explore agents" }).click();
 };

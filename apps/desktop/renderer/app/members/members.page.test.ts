@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -51,7 +51,6 @@ const base = "/api/app/agents/agent-fern";
 
 let core: CoreDouble;
 let answers: Record<string, unknown>;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
@@ -71,10 +70,9 @@ beforeEach(async () => {
       method === "GET" ? (answers[path] ?? {}) : {},
     "conv.prepareSession": { convStreamId: "session:new" },
   });
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Members", exact: true }).click();
 });
-afterEach(() => void remove());
 
 const directory = () => page.getByRole("complementary", { name: "Members" });
 const entry = (name: string | RegExp) => directory().getByRole("button", { name });

@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
@@ -32,7 +32,6 @@ let tasks: readonly ScheduledTask[] = [];
 let runs: readonly ScheduledTaskRun[] = [];
 let hasMoreRuns = false;
 let change: () => unknown;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   runs = [];
@@ -45,11 +44,10 @@ beforeEach(async () => {
     return call.path.endsWith("/runs") ? { runs, has_more: hasMoreRuns } : {};
   };
 });
-afterEach(() => void remove());
 
 const open = async (...shown: readonly ScheduledTask[]) => {
   tasks = shown;
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "command_palette" });
   await page.getByRole("combobox").fill("scheduled jobs");

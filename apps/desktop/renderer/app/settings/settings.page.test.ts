@@ -1,12 +1,11 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
@@ -16,11 +15,10 @@ beforeEach(async () => {
     "system.getQuickAskShortcut": { keys: "Mod+Shift+Space", enabled: true, conflict: false },
     "system.getUpdateState": { status: "idle", current_version: "1.0.0" },
   });
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();
 });
-afterEach(() => void remove());
 
 const changes = () =>
   core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);

@@ -1,5 +1,5 @@
 import axe from "axe-core";
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -18,12 +18,9 @@ function signedOutCore(): CoreDouble {
   });
 }
 
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
-
 test("The button starts the sign-in, and the workbench follows without a reload", async () => {
   const core = signedOutCore();
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Sign in with your browser" }).click();
   expect(core.called("auth.startBrowserSignIn")).toEqual([
     { origin: "https://orvane.app", inviteCode: null },
@@ -40,14 +37,14 @@ test("Whoever still looks at this window hears where the page of a link is", asy
   addEventListener("click", (event) => event.preventDefault(), browser);
   const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
   onTestFinished(() => hasFocus.mockRestore());
-  remove = showApplication(signedOutCore());
+  showApplication(signedOutCore());
   await page.getByRole("link", { name: "Terms of Service" }).click();
   await expect.element(page.getByText(/behind this window/), { timeout: 10_000 }).toBeVisible();
 });
 
 test("Where the page doesn't fit, all of it can be scrolled to", async () => {
   await page.viewport(640, 330);
-  remove = showApplication(signedOutCore());
+  showApplication(signedOutCore());
   await expect.element(page.getByRole("button", { name: "Language" })).toBeInViewport({ ratio: 1 });
   await page.viewport(1320, 840);
 });
@@ -57,7 +54,7 @@ test("An invite code is checked once the typing rests, and a late answer to an o
   core.answers["auth.checkInviteCode"] = ({ code }: { code: string }) => ({
     valid: code !== "bad",
   });
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
   const field = page.getByPlaceholder("Enter an invite code");
   await field.fill("b");
@@ -74,7 +71,7 @@ test("An invite code is checked once the typing rests, and a late answer to an o
 });
 
 test("A code has its length, and the link of an invitation its own, letter by letter", async () => {
-  remove = showApplication(signedOutCore());
+  showApplication(signedOutCore());
   await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
   const field = page.getByPlaceholder("Enter an invite code");
   await field.fill("x".repeat(40));
@@ -92,7 +89,7 @@ test("A link that is typed quickly loses no letter to what the core kept of it",
     core.answers["auth.getBootstrap"] = { ...signedOut, pending_invite_code: code };
     core.emit("auth", "invite_code_changed");
   };
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
   const field = page.getByPlaceholder("Enter an invite code");
   await field.fill(link);
@@ -108,7 +105,7 @@ test("A link that is typed quickly loses no letter to what the core kept of it",
 });
 
 test("A link arrives whole also from what types faster than the page is drawn", async () => {
-  remove = showApplication(signedOutCore());
+  showApplication(signedOutCore());
   await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
   const field = page.getByPlaceholder("Enter an invite code");
   const link = `https://orvane.team.example/app/join/${"ABCD1234".repeat(4)}`;
@@ -119,7 +116,7 @@ test("A link arrives whole also from what types faster than the page is drawn", 
 
 test("An invitation that the browser hands over is to be seen, and its service hears nothing yet", async () => {
   const core = signedOutCore();
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByRole("button", { name: "Enter an invite code" })).toBeVisible();
   const link = "https://team.example/app/join/ABCDEFGH";
   core.answers["auth.getBootstrap"] = { ...signedOut, pending_invite_code: link };
@@ -133,7 +130,7 @@ test("An invitation that the browser hands over is to be seen, and its service h
 
 test("The language follows the core, and texts without a translation stay English", async () => {
   const core = signedOutCore();
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Language" }).click();
   await page.getByRole("menuitemradio", { name: "日本語" }).click();
   expect(core.called("settings.setAppearance")).toEqual([{ locale: "ja" }]);
@@ -144,27 +141,16 @@ test("The language follows the core, and texts without a translation stay Englis
 });
 
 test("Without a bridge the page says so", async () => {
-  const core = signedOutCore();
-  remove = showApplication(core);
-  remove();
+  showApplication(signedOutCore());
+  // Nothing is drawn yet.
   window.orvane = undefined as never;
-  const { createRoot } = await import("react-dom/client");
-  const { AppRoot } = await import("../root.tsx");
-  const { createElement } = await import("react");
-  const container = document.body.appendChild(document.createElement("div"));
-  const root = createRoot(container);
-  root.render(createElement(AppRoot));
-  remove = () => {
-    root.unmount();
-    container.remove();
-  };
   await expect.element(page.getByText("preload_bridge_missing")).toBeVisible();
 });
 
 test("A page that fails says so in its language", async () => {
   const core = signedOutCore();
   core.answers["auth.getBootstrap"] = { ...signedOut, locale: "ja" };
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByRole("button", { name: "ブラウザでログイン" })).toBeVisible();
   window.dispatchEvent(new Event("orvane:test-crash"));
   await expect.element(page.getByRole("button", { name: "再読み込み" })).toBeVisible();
@@ -172,7 +158,7 @@ test("A page that fails says so in its language", async () => {
 
 test("Whoever leaves an account whose page fails loses nothing, and comes back from the sign-in", async () => {
   const core = signedOutCore();
-  remove = showApplication(core);
+  const remove = showApplication(core);
   await expect.element(page.getByRole("button", { name: "Language" })).toBeVisible();
   const account = { account_key: "k1", origin: "https://team.example", user_id: "u1" };
   core.answers["auth.getBootstrap"] = {
@@ -195,7 +181,7 @@ test("Whoever leaves an account whose page fails loses nothing, and comes back f
     signed_out_of: ["https://office.example"],
   };
   core.answers["auth.useAccount"] = null;
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText(/signed out of office\.example from another/)).toBeVisible();
   await page.getByRole("button", { name: "Continue as Ann (team.example)" }).click();
   expect(core.called("auth.useAccount")).toEqual([{ accountKey: "k1" }]);
@@ -206,7 +192,7 @@ test.each(["light", "dark"])(
   async (theme) => {
     const core = signedOutCore();
     core.answers["auth.getBootstrap"] = { ...signedOut, theme };
-    remove = showApplication(core);
+    showApplication(core);
     await expect.element(page.getByRole("heading", { level: 1 })).toBeVisible();
     await vi.waitFor(() =>
       expect(document.documentElement.classList.contains("dark")).toBe(theme === "dark"),

@@ -19,19 +19,15 @@ const downloaded: UpdateState = {
 };
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   localStorage.clear();
   await page.viewport(1320, 840);
   vi.useFakeTimers({ toFake: ["Date"], now: Date.UTC(2026, 2, 2) });
   core = orchardCore();
   core.answers["system.getUpdateState"] = downloaded;
-  remove = showApplication(core);
+  showApplication(core);
 });
-afterEach(() => {
-  vi.useRealTimers();
-  remove();
-});
+afterEach(() => void vi.useRealTimers());
 
 const card = page.getByText("Orvane 1.1.0 is ready");
 /** Hours later the user comes back to the window. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { emptyGroup } from "../../conversation/rows/group-list.tsx";
 import type { CoreDouble } from "../../dev/core-double.ts";
@@ -8,7 +8,6 @@ import { message, snapshot } from "../../dev/workspace-answers.ts";
 import { registerCloseKeyInterceptor } from "./close-chain.ts";
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 let askToClose: () => boolean;
 beforeEach(async () => {
   await page.viewport(1320, 840);
@@ -23,9 +22,8 @@ beforeEach(async () => {
       return () => undefined;
     },
   });
-  remove = showApplication(core);
+  showApplication(core);
 });
-afterEach(() => void remove());
 
 test("A close request takes the file while it is worked in, else the window", async () => {
   await page.getByRole("link", { name: "the notes" }).click();

@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { agentRow, inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -15,7 +15,6 @@ beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
 });
-afterEach(() => void remove());
 
 const open = async (text = "Fern was here") => {
   remove = showApplication(core);

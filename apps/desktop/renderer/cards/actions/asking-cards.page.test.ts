@@ -7,10 +7,7 @@ import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
-afterEach(() => {
-  vi.restoreAllMocks();
-  remove();
-});
+afterEach(() => void vi.restoreAllMocks());
 
 type Request = { readonly method: string; readonly path: string; readonly body?: object };
 

@@ -1,11 +1,8 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
-
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 /** For how many seconds the page has worked so far, however long it had to wait for its turn. */
 async function workOfPage(): Promise<number> {
@@ -21,7 +18,7 @@ async function openFile(name: string, text: string): Promise<void> {
     workspaceAnswers([{ ...message("m1", "agent", ""), blocks: [block] }]),
   );
   core.answers["analytics.record"] = null;
-  remove = showApplication(core);
+  showApplication(core);
   const file = page.getByTitle(name);
   await expect.element(file).toBeVisible();
   await new Promise((resolve) => setTimeout(resolve, 300));

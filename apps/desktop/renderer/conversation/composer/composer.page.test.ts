@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { say } from "../../design/spoken.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
@@ -9,7 +9,6 @@ import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 const composer = () => page.getByPlaceholder(/^Reply, or hand a new task/);
 const savedTexts = (core: CoreDouble) => core.called("conv.saveDraft").map(({ text }) => text);
@@ -194,8 +193,7 @@ test.each([
 
 test("Who goes on writing in another window has the words there", async () => {
   const core = await open(new SlowCore(0));
-  const removeOther = showApplication(core);
-  onTestFinished(() => removeOther());
+  showApplication(core);
   const [one, other] = [composer().first(), composer().last()];
   let written = "";
   for (const [field, words] of [

@@ -1,20 +1,17 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { UploadSource } from "@orvane/protocol/records/drafts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 import { shell } from "../../dev/workspace-answers.ts";
 
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
-
 const composer = () => page.getByPlaceholder(/^Reply, or hand a new task/);
 const field = () => composer().element() as HTMLTextAreaElement;
 
 async function open(core: SlowCore): Promise<SlowCore> {
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(composer()).toBeVisible();
   field().focus();
   return core;

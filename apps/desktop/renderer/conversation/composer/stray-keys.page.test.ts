@@ -1,13 +1,10 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import { emptyDraft } from "@orvane/protocol/joined-draft";
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot } from "../../dev/workspace-answers.ts";
-
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 const composer = (name = "Fern") =>
   page.getByPlaceholder(`Reply, or hand a new task to ${name}...`);
@@ -32,7 +29,7 @@ async function open(answerMs = 0, kept = ""): Promise<SlowCore> {
     return snapshot([message("m9", "agent", "Hi")], { conv_stream_id: "session:s2", meta });
   };
   if (kept) core.tellDraft("session:s2", { draft: { ...emptyDraft, text: kept } });
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(composer()).toBeVisible();
   return core;
 }
@@ -110,7 +107,7 @@ test.each([
       once: true,
     });
     Object.assign(core.bridge, { takeTypedEarly });
-    remove = showApplication(core);
+    showApplication(core);
     await vi.waitFor(() => expect(document.activeElement?.localName).toBe("textarea"));
     await userEvent.keyboard(" Fern");
     await expect.element(composer()).toHaveValue("Dear Fern");

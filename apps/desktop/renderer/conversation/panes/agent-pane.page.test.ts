@@ -1,11 +1,8 @@
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
-
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 const hello = { ...message("m1", "agent", "Hello there"), authorId: "g1" };
 
@@ -24,7 +21,7 @@ async function show(conversation: object): Promise<CoreDouble> {
     "conv.open": conversation,
     "agents.get": { agents: [fern] },
   });
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Hello there").last()).toBeVisible();
   return core;
 }

@@ -4,7 +4,7 @@ import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversa
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import axe from "axe-core";
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { agentRow, inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -82,7 +82,6 @@ beforeEach(async () => {
   remove = showApplication(core);
   await expect.element(page.getByText("And the plums")).toBeVisible();
 });
-afterEach(() => void remove());
 
 const composer = () => page.getByPlaceholder(/^Message the group/);
 

@@ -1,11 +1,8 @@
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { workspaceAnswers } from "../../dev/workspace-answers.ts";
-
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 function showFern(computerId: string): void {
   const fern = {
@@ -21,7 +18,7 @@ function showFern(computerId: string): void {
   };
   const agents = [{ id: "pilot", name: "Pilot", models: [{ id: "small", name: "Small One" }] }];
   const studio = { id: "c2", name: "Studio", state: "online", capabilities: { agents } };
-  remove = showApplication(
+  showApplication(
     new CoreDouble({
       ...workspaceAnswers(),
       "agents.get": { agents: [fern] },

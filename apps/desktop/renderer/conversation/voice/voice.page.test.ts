@@ -18,10 +18,7 @@ const spoken = { draft: { text: "Plant a tree by the river" } };
 
 let remove = () => undefined as unknown;
 beforeEach(() => localStorage.clear());
-afterEach(() => {
-  vi.restoreAllMocks();
-  remove();
-});
+afterEach(() => void vi.restoreAllMocks());
 
 const composer = () => page.getByPlaceholder(/^Reply, or hand a new task/);
 const button = (name: string) => page.getByRole("button", { name, exact: true });

@@ -5,7 +5,6 @@ import { inboxOf, orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   core = orchardCore();
@@ -41,15 +40,12 @@ beforeEach(async () => {
     },
   });
 });
-afterEach(() => {
-  remove();
-  history.replaceState(null, "", location.pathname);
-});
+afterEach(() => history.replaceState(null, "", location.pathname));
 
 test("From a window of its own, a person is answered in another window", async () => {
   const route = encodeURIComponent("/conv/group%3Aharvest");
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
-  remove = showApplication(core);
+  showApplication(core);
   await page.getByRole("button", { name: "Bo" }).first().click();
   await page.getByRole("button", { name: "Message", exact: true }).click();
   await vi.waitFor(() =>
