@@ -4,7 +4,7 @@ import type { TextTurn } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { BoxStyle, ManualLayout, RichRun, TextStyle } from "@orvane/core/chart/look-model";
 import type { VerticalMode } from "@orvane/core/drawingml/drawing-records";
-import { angleAttribute, clamp } from "../drawing/measures.ts";
+import { angleAttribute, clamp, oneOf } from "../drawing/measures.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
@@ -58,27 +58,17 @@ export function readTitle(
   };
 }
 
-const verticalModes: ReadonlySet<string> = new Set<VerticalMode>([
-  "horz",
-  "vert",
-  "vert270",
-  "wordArtVert",
-  "wordArtVertRtl",
-  "eaVert",
-  "mongolianVert",
-]);
-
-function isVerticalMode(mode: string | undefined): mode is VerticalMode {
-  return mode !== undefined && verticalModes.has(mode);
-}
+const verticalModes = [
+  ...(["horz", "vert", "vert270", "eaVert", "mongolianVert"] as const),
+  ...(["wordArtVert", "wordArtVertRtl"] as const),
+];
 
 /** An angle beyond a whole turn stands for the automatic one. */
 function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "verticalMode"> {
   const angle = angleAttribute(body, "rot");
-  const mode = attribute(body, "vert");
   return {
     rotation: angle !== undefined && Math.abs(angle) <= 360 ? angle : undefined,
-    verticalMode: isVerticalMode(mode) ? mode : undefined,
+    verticalMode: oneOf(attribute(body, "vert"), verticalModes),
   };
 }
 

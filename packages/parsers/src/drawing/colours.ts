@@ -175,7 +175,8 @@ function changeChannel(color: Rgba, transform: XmlElement): Rgba {
   }
 }
 
-function hexByte(value: number): string {
+/** Two digits. */
+export function hexByte(value: number): string {
   return clamp(Math.round(value), 0, 255).toString(16).padStart(2, "0").toUpperCase();
 }
 

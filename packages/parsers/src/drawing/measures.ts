@@ -49,26 +49,11 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(most, Math.max(least, value));
 }
 
-const corners: ReadonlySet<string> = new Set<TileCorner>([
-  "tl",
-  "t",
-  "tr",
-  "l",
-  "ctr",
-  "r",
-  "bl",
-  "b",
-  "br",
-]);
-
-function isCorner(text: string | undefined): text is TileCorner {
-  return text !== undefined && corners.has(text);
-}
+const corners = ["tl", "t", "tr", "l", "ctr", "r", "bl", "b", "br"] as const;
 
 /** Where tiles begin, and what stays in place when a shadow is stretched. */
 export function readCorner(element: XmlElement): TileCorner | undefined {
-  const corner = attribute(element, "algn");
-  return isCorner(corner) ? corner : undefined;
+  return oneOf(attribute(element, "algn"), corners);
 }
 
 /** Twentieths of a point divide badly; records read better without the last digits. */

@@ -3,28 +3,17 @@
 import type { Bevel, Effects3D, Rot3 } from "@orvane/core/models/slide";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { type ColorContext, opaqueHex, readColor } from "./colours.ts";
-import { angleAttribute, emuAttribute, fractionAttribute } from "./measures.ts";
+import { angleAttribute, emuAttribute, fractionAttribute, oneOf } from "./measures.ts";
 
 type Scene = NonNullable<Effects3D["scene3d"]>;
 type Solid = NonNullable<Effects3D["sp3d"]>;
-type LightDirection = NonNullable<Scene["lightRig"]>["dir"];
 
-const lightDirections: ReadonlySet<string> = new Set<LightDirection>([
-  "t",
-  "tr",
-  "r",
-  "br",
-  "b",
-  "bl",
-  "l",
-  "tl",
-]);
+const lightDirections = ["t", "tr", "r", "br", "b", "bl", "l", "tl"] as const;
 
 /** Reads an `a:scene3d`. */
 export function readScene(scene: XmlElement): Scene {
   const camera = child(scene, "a:camera");
   const light = child(scene, "a:lightRig");
-  const direction = attribute(light, "dir");
   return {
     ...(camera && {
       camera: {
@@ -37,15 +26,11 @@ export function readScene(scene: XmlElement): Scene {
     ...(light && {
       lightRig: {
         rig: attribute(light, "rig") ?? "threePt",
-        dir: isDirection(direction) ? direction : "t",
+        dir: oneOf(attribute(light, "dir"), lightDirections) ?? "t",
         rot: readRotation(light),
       },
     }),
   };
-}
-
-function isDirection(text: string | undefined): text is LightDirection {
-  return text !== undefined && lightDirections.has(text);
 }
 
 function readRotation(element: XmlElement): Rot3 | undefined {

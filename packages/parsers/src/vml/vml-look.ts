@@ -12,7 +12,7 @@ import type {
 import { entryOf } from "@orvane/core/entry-of";
 import type { ShapeEdge, ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
-import { opaqueHex } from "../drawing/colours.ts";
+import { hexByte, opaqueHex } from "../drawing/colours.ts";
 import type { PictureFinder } from "../drawing/drawing-context.ts";
 import { focusedRamp } from "../drawing/focused-ramp.ts";
 import { oneOf, wholeTurnsOff } from "../drawing/measures.ts";
@@ -66,14 +66,7 @@ function opacityOf(element: XmlElement | undefined, name: string): number {
 }
 
 function withOpacity(color: string, opacity: number): string {
-  if (opacity === 1) return color;
-  return (
-    color +
-    Math.round(255 * opacity)
-      .toString(16)
-      .padStart(2, "0")
-      .toUpperCase()
-  );
+  return opacity === 1 ? color : color + hexByte(255 * opacity);
 }
 
 export function readVmlFill(
@@ -213,12 +206,12 @@ const dashes: Readonly<Record<string, string>> = {
   longdashdotdot: "lgDashDotDot",
 };
 
-const compounds = {
+const compounds: Readonly<Record<string, ShapeEdge["strokeCompound"]>> = {
   thinThin: "dbl",
   thinThick: "thinThick",
   thickThin: "thickThin",
   thickBetweenThin: "tri",
-} as const;
+};
 
 export function readVmlStroke(source: VmlSource, findPicture: PictureFinder): Partial<ShapeRun> {
   const element = vmlChild(source, "v:stroke");
@@ -249,22 +242,15 @@ export function readPen(
   const color = vmlColor(attribute(element, "color") ?? usual.color) ?? "000000";
   const opacity = opacityOf(element, "opacity");
   const type = attribute(element, "filltype") ?? "solid";
-  const cap = attribute(element, "endcap");
-  const style = oneOf(attribute(element, "linestyle"), [
-    "thinThin",
-    "thinThick",
-    "thickThin",
-    "thickBetweenThin",
-  ]);
   return {
     stroke: withOpacity(color, opacity),
     strokeFill: element && readPicture(element, type, color, opacity, findPicture),
     strokeWidth: Math.max(0, lengthOf(attribute(element, "weight") ?? usual.weight) ?? 0.75),
     ...readDash(attribute(element, "dashstyle")?.toLowerCase() ?? ""),
-    strokeCap: cap === "round" || cap === "square" ? cap : undefined,
+    strokeCap: oneOf(attribute(element, "endcap"), ["round", "square"]),
     strokeJoin: oneOf(attribute(element, "joinstyle"), ["round", "bevel", "miter"]) ?? "round",
     strokeMiterLimit: amountOf(attribute(element, "miterlimit")) || undefined,
-    strokeCompound: style && compounds[style],
+    strokeCompound: entryOf(compounds, attribute(element, "linestyle")),
   };
 }
 
