@@ -50,7 +50,7 @@ export function readAddedBullets(
   while (!reader.isAtEnd) {
     bullets.push(readBullet(reader));
     skipLetters(reader);
-    skipLanguages(reader);
+    reader.language();
   }
   return bullets;
 }
@@ -69,13 +69,4 @@ export function readLevelBullets(
     skipLetters(reader);
   }
   return bullets;
-}
-
-function skipLanguages(reader: FormatReader): void {
-  const mask = reader.long();
-  for (const bit of [0, 1, 2]) if (mask & (1 << bit)) reader.word();
-  if (mask & (1 << 6)) reader.word();
-  if (mask & (1 << 5)) reader.long();
-  if (mask & (1 << 9))
-    for (let left = reader.long(); left > 0 && !reader.isAtEnd; left--) reader.long();
 }

@@ -1,5 +1,7 @@
 // The eight colours of a slide, and the theme that newer decks have in their place.
 
+import { StreamBytes } from "../compound/stream-bytes.ts";
+import { hexColor } from "../office-art/art-colors.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type PptRecord, pptType } from "./ppt-records.ts";
@@ -25,13 +27,10 @@ export function schemeColor(index: number): XmlElement | undefined {
 export function schemeReader(sheet: PptRecord | undefined): (index: number) => string | undefined {
   const stored = sheet?.find(pptType.colorScheme, 1);
   if (!stored) return (index) => usualScheme[index];
+  const colors = new StreamBytes(stored.data);
   return (index) => {
-    const color = stored.data.subarray(index * 4, index * 4 + 3);
-    return color.length === 3
-      ? Array.from(color, (byte) => byte.toString(16).padStart(2, "0"))
-          .join("")
-          .toUpperCase()
-      : undefined;
+    const at = index * 4;
+    return at + 3 <= colors.length ? hexColor(colors.long(at)) : undefined;
   };
 }
 

@@ -46,21 +46,14 @@ export function storedTexts(records: readonly ArtRecord[]): StoredText[] {
     if (!text) continue;
     text.records.push(record);
     if (record.type === pptType.letters) text.letters = utf16.decode(record.data);
-    if (record.type === pptType.narrowLetters) text.letters = latin1(record.data);
+    // Each byte is the lower half of a letter.
+    if (record.type === pptType.narrowLetters)
+      text.letters = utf16.decode(Uint16Array.from(record.data));
   }
   return texts;
 }
 
 const utf16 = new TextDecoder("utf-16le");
-
-/** Each byte is the lower half of a letter. */
-function latin1(bytes: Uint8Array): string {
-  const wide = new Uint8Array(bytes.length * 2);
-  bytes.forEach((byte, index) => {
-    wide[index * 2] = byte;
-  });
-  return utf16.decode(wide);
-}
 
 interface Run<Format> {
   readonly end: number;
