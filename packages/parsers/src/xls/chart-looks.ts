@@ -11,6 +11,7 @@ import { artRecords } from "../office-art/art-records.ts";
 import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
+import { letterMarkup, paragraphsOf } from "./drawn-text.ts";
 import { wholeData } from "./xls-records.ts";
 import { readFontChanges, readText, richText, type TextEdition } from "./xls-text.ts";
 
@@ -152,7 +153,6 @@ export function markerMarkup(
   ]);
 }
 
-/** `a:defRPr` and `a:rPr` say the same of a text. */
 function fontMarkup(
   name: "a:defRPr" | "a:rPr",
   owner: ChartNode | undefined,
@@ -161,19 +161,6 @@ function fontMarkup(
   const node = nodeOf(owner, chartType.font);
   const font = node && fontOf(numberAt(node, 0));
   return font && letterMarkup(name, font);
-}
-
-const shifts = { baseline: undefined, superscript: 30_000, subscript: -25_000 };
-
-function letterMarkup(
-  name: "a:defRPr" | "a:rPr",
-  { size, bold, italic, color, name: typeface, vertAlign = "baseline" }: Partial<CellFont>,
-): XmlElement {
-  const look = { sz: size && Math.round(size * 100), b: bold, i: italic };
-  return element(name, { ...look, baseline: shifts[vertAlign] }, [
-    color ? solidFill(color) : undefined,
-    element("a:latin", { typeface }),
-  ]);
 }
 
 /** How the texts of a part of the chart look, and how they are turned if they say so. */
@@ -206,16 +193,7 @@ export function paragraphsMarkup(
   const look = fontMarkup("a:rPr", box, surroundings);
   const reader = valuesOf(nodeOf(box, chartType.fontChanges));
   const changes = reader ? readFontChanges(reader, reader.u16(), 2) : [];
-  const { runs = [{ text }] } = richText({ text, changes }, surroundings.fontOf);
-  const paragraphs: XmlElement[][] = [[]];
-  for (const run of runs) {
-    const own = run.font ? letterMarkup("a:rPr", run.font) : look;
-    for (const [index, line] of run.text.split(/\r\n|\r|\n/).entries()) {
-      if (index > 0) paragraphs.push([]);
-      if (line) paragraphs.at(-1)?.push(element("a:r", {}, [own, element("a:t", {}, line)]));
-    }
-  }
-  return paragraphs.map((pieces) => element("a:p", {}, pieces));
+  return paragraphsOf(richText({ text, changes }, surroundings.fontOf), look);
 }
 
 export function storedText(owner: ChartNode, { edition }: ChartSurroundings): string | undefined {

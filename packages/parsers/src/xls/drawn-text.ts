@@ -56,7 +56,7 @@ export function drawnText(text: RichText, flags: number, direction: number): Dra
   const algn = alignments[(flags >> 1) & 7];
   const vert = directions[direction];
   return {
-    paragraphs: paragraphsOf(text, { algn }),
+    paragraphs: paragraphsOf(text, undefined, element("a:pPr", { algn })),
     // It has a direction of its own, and doesn't turn with its shape.
     body: { anchor: anchors[(flags >> 4) & 7] ?? "t", upright: "1", ...(vert && { vert }) },
   };
@@ -72,29 +72,38 @@ export function readChanges(data: Uint8Array): readonly FontChange[] {
   return changes;
 }
 
-function paragraphsOf({ text, runs = [{ text }] }: RichText, look: { algn?: string | undefined }) {
+/** The `a:p` elements of a text. `usual` is the look of letters without a font of their own. */
+export function paragraphsOf(
+  { text, runs = [{ text }] }: RichText,
+  usual?: XmlElement,
+  properties?: XmlElement,
+): XmlElement[] {
   const lines: XmlElement[][] = [[]];
   for (const run of runs) {
+    const letters = run.font ? letterMarkup("a:rPr", run.font) : usual;
     for (const [index, line] of run.text.split(/\r\n?|\n/).entries()) {
       if (index > 0) lines.push([]);
-      const letters = [letterMarkup(run.font), element("a:t", {}, line)];
-      if (line) lines.at(-1)?.push(element("a:r", {}, letters));
+      if (line) lines.at(-1)?.push(element("a:r", {}, [letters, element("a:t", {}, line)]));
     }
   }
-  return lines.map((line) => element("a:p", {}, [element("a:pPr", look), ...line]));
+  return lines.map((line) => element("a:p", {}, [properties, ...line]));
 }
 
-function letterMarkup(font: Partial<CellFont> = {}): XmlElement {
-  const { size, bold, italic, underline, strike, color, name } = font;
+const shifts = { baseline: undefined, superscript: 30_000, subscript: -25_000 };
+
+/** `a:defRPr` and `a:rPr` say the same of a text. */
+export function letterMarkup(name: "a:defRPr" | "a:rPr", font: Partial<CellFont>): XmlElement {
+  const { size, bold, italic, underline, strike, color, vertAlign = "baseline" } = font;
   const look = {
     sz: size && Math.round(size * 100),
     b: bold,
     i: italic,
     u: underline ? "sng" : undefined,
     strike: strike ? "sngStrike" : undefined,
+    baseline: shifts[vertAlign],
   };
-  return element("a:rPr", look, [
+  return element(name, look, [
     color ? solidFill(color) : undefined,
-    name ? element("a:latin", { typeface: name }) : undefined,
+    font.name ? element("a:latin", { typeface: font.name }) : undefined,
   ]);
 }

@@ -76,12 +76,12 @@ function scaleMarkup(reader: RecordReader, palette: Palette, textOf: FormulaText
   reader.skip(3);
   const [pointCount, colorCount] = [reader.u8(), reader.u8()];
   reader.skip(1);
-  const points = listOf(pointCount, () => {
+  const points = Array.from({ length: pointCount }, () => {
     const point = pointMarkup(reader, textOf);
     reader.skip(8);
     return point;
   });
-  const colors = listOf(colorCount, () => {
+  const colors = Array.from({ length: colorCount }, () => {
     reader.skip(8);
     return colorMarkup(reader, palette);
   });
@@ -111,7 +111,7 @@ function iconsMarkup(reader: RecordReader, textOf: FormulaText): XmlElement {
   const count = reader.u8();
   const iconSet = iconSets[reader.u8()];
   const flags = reader.u8();
-  const points = listOf(count, () => {
+  const points = Array.from({ length: count }, () => {
     const point = pointMarkup(reader, textOf);
     const gte = reader.u8() !== 0;
     reader.skip(4);
@@ -119,10 +119,6 @@ function iconsMarkup(reader: RecordReader, textOf: FormulaText): XmlElement {
   });
   const [reverse, showValue] = [(flags & 0x4) !== 0, (flags & 0x1) === 0];
   return element("x:iconSet", { iconSet, reverse, showValue }, points);
-}
-
-function listOf(count: number, read: () => XmlElement): XmlElement[] {
-  return Array.from({ length: count }, read);
 }
 
 const pointTypes = [undefined, "num", "min", "max", "percent", "percentile", undefined, "formula"];

@@ -12,7 +12,7 @@ import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { type Relationship, Relationships } from "../package/office-package.ts";
 import type { DrawingScope } from "../pptx/slide-scope.ts";
-import { readSheetDrawing } from "../xlsx/sheet-drawings.ts";
+import { readSheetDrawing, twoCellAnchor } from "../xlsx/sheet-drawings.ts";
 import type { SheetObjects } from "../xlsx/worksheet-units.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -84,7 +84,7 @@ export function readDrawings(
   return readMarkup(
     shapes.map((shape) => {
       const anchor = readAnchor(shape.clientAnchor, surroundings);
-      return anchor && anchorMarkup(anchor, sheetShapeMarkup(shape, size(anchor), parts));
+      return anchor && twoCellAnchor(anchor, sheetShapeMarkup(shape, size(anchor), parts));
     }),
     [...chartLinks([...parts.objects.values()]), ...shapeLinks(all)],
     surroundings,
@@ -120,7 +120,7 @@ export function readOlderDrawings(
       const anchor = anchorAt(viewOf(record.data), OLDER_ANCHOR_AT, surroundings);
       const frame = size(anchor);
       const content = olderMarkup(object, frame) ?? olderShapeMarkup(record, frame, surroundings);
-      return content && anchorMarkup(anchor, content);
+      return content && twoCellAnchor(anchor, content);
     }),
     chartLinks(placed.map(({ object }) => object)),
     surroundings,
@@ -155,22 +155,6 @@ function shapeLinks(shapes: readonly ArtShape[]): Relationship[] {
     const external = target.kind === "external" ? target.url : `#${target.ref}`;
     return [{ id: shapeLinkId(shape), kind: "hyperlink", external }];
   });
-}
-
-function anchorMarkup({ from, to }: SheetAnchor, content: XmlElement | undefined): XmlElement {
-  const corner = (name: string, { col, colOff, row, rowOff }: AnchorCorner) =>
-    element(
-      name,
-      {},
-      Object.entries({ col, colOff, row, rowOff }).map(([member, value]) =>
-        element(`p:${member}`, {}, String(value)),
-      ),
-    );
-  return element("p:twoCellAnchor", {}, [
-    corner("p:from", from),
-    to && corner("p:to", to),
-    content,
-  ]);
 }
 
 /** Measures what lies between both corners. Where it stands is left to the anchor. */

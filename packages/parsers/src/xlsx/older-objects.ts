@@ -27,7 +27,7 @@ import {
   frameMarkup,
   groupOf,
 } from "./form-controls.ts";
-import { openDrawing, readObject } from "./sheet-drawings.ts";
+import { openDrawing, readObject, twoCellAnchor } from "./sheet-drawings.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
@@ -131,18 +131,11 @@ function anchorMarkup(
     const extent = element("p:ext", { cx, cy });
     return element("p:absoluteAnchor", {}, [element("p:pos", place), extent, content]);
   }
-  const corner = (name: string, [col = 0, x = 0, row = 0, y = 0]: readonly number[]) =>
-    element(name, {}, [
-      element("p:col", {}, String(col)),
-      element("p:colOff", {}, String(x * EMU_PER_PIXEL)),
-      element("p:row", {}, String(row)),
-      element("p:rowOff", {}, String(y * EMU_PER_PIXEL)),
-    ]);
-  return element("p:twoCellAnchor", {}, [
-    corner("p:from", places.slice(0, 4)),
-    corner("p:to", places.slice(4)),
-    content,
-  ]);
+  const corner = (at: number) => {
+    const [col = 0, x = 0, row = 0, y = 0] = places.slice(at);
+    return { col, colOff: x * EMU_PER_PIXEL, row, rowOff: y * EMU_PER_PIXEL };
+  };
+  return twoCellAnchor({ from: corner(0), to: corner(4) }, content);
 }
 
 function drawingMarkup(

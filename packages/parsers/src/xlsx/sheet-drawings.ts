@@ -11,6 +11,7 @@ import { withLook } from "../pptx/shape-text.ts";
 import { readShapeTree } from "../pptx/shape-tree.ts";
 import type { DrawingScope, SheetView } from "../pptx/slide-scope.ts";
 import { listLevels } from "../pptx/text/list-levels.ts";
+import { element } from "../xml/build-element.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { linkTarget } from "./cell-links.ts";
 import { controlMarkup } from "./form-controls.ts";
@@ -160,6 +161,24 @@ function readAnchor(element: XmlElement): SheetAnchor | undefined {
     default:
       return undefined;
   }
+}
+
+/** An anchor as files have it. */
+export function twoCellAnchor(
+  { from, to }: Pick<SheetAnchor, "from" | "to">,
+  content: XmlElement | undefined,
+): XmlElement {
+  const corner = (name: string, places: AnchorCorner) =>
+    element(
+      name,
+      {},
+      Object.entries(places).map(([member, place]) => element(`p:${member}`, {}, String(place))),
+    );
+  return element("p:twoCellAnchor", {}, [
+    corner("p:from", from),
+    to && corner("p:to", to),
+    content,
+  ]);
 }
 
 function readCorner(corner: XmlElement | undefined): AnchorCorner {
