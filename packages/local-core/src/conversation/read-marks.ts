@@ -4,7 +4,7 @@
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { Changes } from "../changes.ts";
 import type { Store } from "../store/store.ts";
-import { conversationById } from "./access.ts";
+import { conversationById, takesPart } from "./access.ts";
 import { hasNews } from "./listed.ts";
 
 /** Only those who take part in a conversation can have read it. A thread is read by itself. */
@@ -16,6 +16,7 @@ export function markRead(
   upToSeq = Number.MAX_SAFE_INTEGER,
 ): void {
   const conversationId = containingConversation(streamId);
+  if (!takesPart(store, conversationId, accountId)) return;
   let marked = store.run(
     `DELETE FROM missed_threads
      WHERE account_id = @accountId AND stream_id = @streamId AND last_seq <= @upToSeq`,
@@ -23,14 +24,7 @@ export function markRead(
   );
   // Replies are news of the group, too, which may stand open at an older part.
   if (streamId === conversationId || hasReadAll(store, accountId, conversationId))
-    marked += store.run(
-      `INSERT INTO read_marks (account_id, conversation_id, seq)
-       SELECT p.account_id, c.id, min(c.last_seq, @upToSeq)
-       FROM participants p JOIN conversations c ON c.id = p.conversation_id
-       WHERE p.conversation_id = @conversationId AND p.account_id = @accountId AND c.last_seq > 0
-       ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
-      { accountId, conversationId, upToSeq },
-    );
+    marked += markReadBy(store, [accountId], conversationId, upToSeq);
   if (marked === 0) return;
   const { workspace_id, kind } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
@@ -97,20 +91,19 @@ export function markFormerRead(store: Store, accountId: string, workspaceId: str
 }
 
 /** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */
-export function markReadBy(
+export const markReadBy = (
   store: Store,
-  readers: ReadonlySet<string>,
+  readers: Iterable<string>,
   conversationId: string,
-): void {
-  if (readers.size === 0) return;
+  upToSeq = Number.MAX_SAFE_INTEGER,
+): number =>
   store.run(
     `INSERT INTO read_marks (account_id, conversation_id, seq)
-     SELECT r.value, c.id, c.last_seq FROM json_each(?) r, conversations c WHERE c.id = ?
+     SELECT r.value, c.id, min(c.last_seq, @upToSeq) FROM json_each(@readers) r, conversations c
+     WHERE c.id = @conversationId AND c.last_seq > 0
      ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
-    JSON.stringify([...readers]),
-    conversationId,
+    { readers: JSON.stringify([...readers]), conversationId, upToSeq },
   );
-}
 
 /** Whether somebody has seen all that was said in the main talk before that. */
 export const hasReadAll = (
