@@ -8,7 +8,7 @@ import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import type { TextRun } from "@orvane/core/models/word-text";
 import type { RectPt } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
-import { noFonts } from "../text/shaping/shape-request.ts";
+import { inFamily } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { WatermarkTextCommand } from "./drawing-command.ts";
 import { shapeLine } from "./shape-line.ts";
@@ -107,7 +107,7 @@ export function planTextPath(
   const { spans, inkBounds, advancePt, ascentPt, descentPt } = service.shape({
     text,
     fontSizePt,
-    fonts: font ? { ascii: font, highAnsi: font, eastAsia: font, complexScript: font } : noFonts,
+    ...inFamily(font || undefined),
     weight: bold ? 700 : 400,
     style: italic ? "italic" : "normal",
   });

@@ -6,6 +6,7 @@ import type { FontDemandEntry } from "../text/segments/font-demand.ts";
 import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { symbolPieces } from "../text/segments/text-segments.ts";
 import { sampleCharacter } from "../text/shaping/face-line-probes.ts";
+import { inFamily } from "../text/shaping/shape-request.ts";
 import type { ShapeRequest, TextLayoutService } from "../text/shaping/shaping-records.ts";
 
 export function askForLines(demand: readonly FontDemandEntry[], service: TextLayoutService): void {
@@ -15,7 +16,7 @@ export function askForLines(demand: readonly FontDemandEntry[], service: TextLay
     const samples = new Set(Array.from(letters, (letter) => sampleCharacter(letter) ?? "x"));
     for (const family of new Set(fontFamilies)) {
       const request: Omit<ShapeRequest, "text"> = {
-        fonts: { ascii: family, highAnsi: family, eastAsia: family, complexScript: family },
+        ...inFamily(family),
         eastAsiaLanguage,
         fontSizePt: DEFAULT_FONT_SIZE_PT,
         weight: bold ? 700 : 400,

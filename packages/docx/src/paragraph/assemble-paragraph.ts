@@ -206,7 +206,7 @@ export function assembleLines(
   }
   const retained = acquireRetainedLines(
     numbering ? { ...base, numbering } : base,
-    mapRunStarts(paragraph, measured, environment.showTrackedChanges, continuesFromPrevious),
+    mapRunStarts(paragraph, measured, environment, continuesFromPrevious),
   );
   const shifted =
     sourceRangeStart === undefined ? retained : shiftContinuationRanges(retained, sourceRangeStart);

@@ -1,6 +1,7 @@
 // The label of a list paragraph: what is drawn, how wide it is, and where the text of the
 // first line begins behind it.
 
+import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Numbering, TabStop } from "@orvane/core/models/word-text";
 import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
@@ -13,7 +14,7 @@ import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environ
 import { effectiveFontSize } from "../text/segments/segment-advance.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
-import { signFonts } from "../text/shaping/shape-request.ts";
+import { inFamily } from "../text/shaping/shape-request.ts";
 import type {
   ShapedCluster,
   ShapedText,
@@ -30,15 +31,7 @@ import type {
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 
 const textPresentation = "\ufe0e";
-const noFonts = {
-  fonts: { ascii: null, highAnsi: null, eastAsia: null, complexScript: null },
-  themeFonts: undefined,
-  themeFontPresence: undefined,
-};
-const plainFonts = {
-  ...noFonts,
-  fonts: { ascii: "Arial", highAnsi: "Arial", eastAsia: "Arial", complexScript: "Arial" },
-};
+const plainFont = inFamily("Arial");
 const privateUse = /[\ue000-\uf8ff]/;
 
 /** The context of a list paragraph with its label, behind which the first line starts. */
@@ -86,7 +79,7 @@ export function layoutNumberingMarker(
     !input.complexScript &&
     label?.text === numbering.text &&
     !privateUse.test(markerText);
-  const spaceInput = isPlain ? { ...input, ...plainFonts } : input;
+  const spaceInput = isPlain ? { ...input, ...plainFont } : input;
   const bodyPt =
     suff === "space"
       ? endPt + service.shape({ ...spaceInput, text: " " }).advancePt
@@ -182,18 +175,16 @@ function markerLabel(
   const drawn = pieces.map((piece) => piece.text).join("");
   const isMapped = pieces.length > 0 && pieces.every(({ mapped }) => mapped);
   if (!isMapped) return { ...own, text: drawn };
-  const fonts = signFonts(drawn);
-  if (fonts.ascii) return { ...own, ...noFonts, fonts, text: drawn };
+  const signFamily = familyOfSigns(drawn);
+  if (signFamily) return { ...own, ...inFamily(signFamily), text: drawn };
   // Signs that no plain text font has are left to what stands in for the symbol font.
   const isSign = Array.from(drawn).every((sign) => sign > "\u00ff" && sign !== textPresentation);
-  return isSign ? { ...input, text: drawn } : { ...own, ...noFonts, text: drawn };
+  return isSign ? { ...input, text: drawn } : { ...own, ...inFamily(), text: drawn };
 }
 
 /** A symbol font draws the whole label; others only the letters that are theirs. */
 function labelFonts(family: string | null | undefined, input: FontShapeInput): FontShapeInput {
-  if (!family || !isSymbolFont(family)) return input;
-  const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
-  return { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined };
+  return family && isSymbolFont(family) ? { ...input, ...inFamily(family) } : input;
 }
 
 /**

@@ -61,7 +61,6 @@ export function retainedLinesOf(
   const layouts = breakParagraphLines({
     ...breakRequest(segments, { maxWidth: widthPt }),
     layoutServices: environment.layoutServices,
-    alignment,
     baseRtl,
     isJustified,
     tabStops,
@@ -82,7 +81,7 @@ export function retainedLinesOf(
     availableWidthPt: widthPt,
     ...settings.request,
   } as const;
-  const runStarts = mapRunStarts(paragraph, measured, environment.showTrackedChanges);
+  const runStarts = mapRunStarts(paragraph, measured, environment);
   return acquireRetainedLines(request, runStarts);
 }
 

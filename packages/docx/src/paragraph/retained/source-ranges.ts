@@ -2,9 +2,10 @@
 // its UTF-16 units, tabs and objects by one. Segments find their ranges in it.
 
 import { countFirst } from "@orvane/core/count-first";
-import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { RunStarts, SourceRun } from "../../text/placement/placement-records.ts";
 import type { ParagraphRun } from "../../text/runs/paragraph-run.ts";
+import type { TextEnvironment } from "../../text/runs/text-environment.ts";
+import { isHiddenRevision } from "../../text/segments/run-merging.ts";
 import type {
   MeasuredSegment,
   SourcePiece,
@@ -18,7 +19,7 @@ import type { ParagraphLineLayout } from "../paragraph-line-layout.ts";
 export function mapRunStarts(
   { runs }: Pick<ParagraphAcquisitionInput, "runs">,
   { lines }: Pick<ParagraphLineLayout, "lines">,
-  showTrackedChanges: boolean,
+  environment: Pick<TextEnvironment, "showTrackedChanges">,
   goesOn = false,
 ): RunStarts {
   const shown = new Map<number, number>();
@@ -46,13 +47,9 @@ export function mapRunStarts(
   for (let index = first; index <= last && index < runs.length; index += 1) {
     const run = runs[index]!;
     runStarts.set(index, start);
-    start += isHidden(run, showTrackedChanges) ? 0 : (shown.get(index) ?? ownLength(run));
+    start += isHiddenRevision(run, environment) ? 0 : (shown.get(index) ?? ownLength(run));
   }
   return runStarts;
-}
-
-function isHidden(run: ParagraphRun, showTrackedChanges: boolean): boolean {
-  return !showTrackedChanges && run.type !== "anchorHost" && isDeletion(run.revision);
 }
 
 function ownLength(run: ParagraphRun): number {

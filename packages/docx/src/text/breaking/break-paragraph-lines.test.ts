@@ -273,7 +273,6 @@ test("the parts of a justified line are stretched by their own gaps", () => {
   const { lines } = brokenLines("aa bb cc dd eeeee f g hhh", {
     wrap: wrapAround([float(40, 60, 0, 10)]),
     isJustified: true,
-    alignment: "both",
     justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
   });
   expect(lines.map((line) => [lineText(line), line.gapPlan?.visibleWidthPt])).toEqual([

@@ -5,7 +5,7 @@ import { deriveCompatSwitches } from "../runs/compat-switches.ts";
 import type { MathSegment } from "../segments/segment-records.ts";
 import { measuredBy, segmentsOf, textRun } from "../segments/segments-of.fixture.ts";
 import { createLayoutServices } from "../shaping/create-layout-services.ts";
-import { noFonts } from "../shaping/shape-request.ts";
+import { inFamily } from "../shaping/shape-request.ts";
 import { lineBoxHeight } from "./line-box-height.ts";
 import { paragraphMarkLineMetrics } from "./paragraph-mark-metrics.ts";
 
@@ -51,7 +51,7 @@ test("an empty paragraph is as high as its mark", () => {
   expect(heightOf()).toBeCloseTo(12);
   expect(heightOf({ spacing: multiple(2) })).toBeCloseTo(24);
   expect(heightOf({ eastAsian: true, grid })).toBe(18);
-  const mark = { fontSizePt: 20, fonts: noFonts, weight: 400, style: "normal" };
+  const mark = { fontSizePt: 20, ...inFamily(), weight: 400, style: "normal" };
   expect(heightOf({ shapeInput: mark })).toBeCloseTo(20);
 });
 

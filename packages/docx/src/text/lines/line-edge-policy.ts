@@ -10,20 +10,21 @@ import type { CompatSwitches } from "../runs/compat-switches.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import { hangingPunctuation } from "../segments/punctuation-sets.ts";
 import type { FontSlot } from "../shaping/shaping-records.ts";
-import type { BreakRequest, ClosingMarkHang, KashidaLineFit } from "./line-records.ts";
+import type { ClosingMarkHang, KashidaLineFit } from "./line-records.ts";
 
 type Alignment = Paragraph["alignment"];
 
-export interface JustificationRequest
-  extends Pick<
-    BreakRequest,
-    | "alignment"
-    | "endsAtHardBreak"
-    | "stretchLastLine"
-    | "doNotExpandShiftReturn"
-    | "lineEndJustificationBeforeMode15"
-  > {
+export interface JustificationRequest {
+  readonly alignment?: Alignment;
   readonly isLastLine: boolean;
+  readonly stretchLastLine: boolean;
+  /**
+   * The paragraph goes on behind a page break or column break, so that its last line here
+   * is no last line.
+   */
+  readonly endsAtHardBreak: boolean;
+  readonly doNotExpandShiftReturn: boolean;
+  readonly lineEndJustificationBeforeMode15: boolean;
 }
 
 /** How a justified line is stretched; "word-or-centre" centres a line without gaps. */

@@ -1,7 +1,7 @@
 // The lines that a paragraph breaks into, and what the line breaker has to be told.
 // Lengths are points.
 
-import type { Paragraph, TabStop } from "@orvane/core/models/word-text";
+import type { TabStop } from "@orvane/core/models/word-text";
 import type { JustificationGap } from "@orvane/core/text/justification-gaps";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { LineWindow, LineWindowRequest } from "../floats/float-records.ts";
@@ -105,20 +105,9 @@ export interface BreakRequest {
   readonly defaultTab: number;
   readonly characterGrid?: LineGrid;
   readonly baseRtl: boolean;
-  readonly alignment?: Paragraph["alignment"];
   readonly isJustified: boolean;
-  readonly stretchLastLine: boolean;
-  /** No run says in which direction it is read. */
-  readonly runDirectionUnauthored: boolean;
   /** Latin words may be cut anywhere, as East Asian text is. */
   readonly breaksWords?: true;
-  /**
-   * The paragraph goes on behind a page break or column break, so that its last line here
-   * is no last line.
-   */
-  readonly endsAtHardBreak: boolean;
-  readonly lineEndJustificationBeforeMode15: boolean;
-  readonly doNotExpandShiftReturn: boolean;
   readonly kinsoku: KinsokuRules;
   /** Punctuation may hang over the end of a line. */
   readonly overflowPunct: boolean;

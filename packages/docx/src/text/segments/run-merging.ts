@@ -35,7 +35,6 @@ export interface MergedTextRun extends MergedRun {
 export interface HyphenRun {
   readonly offset: number;
   readonly runIndex: number;
-  readonly run: ParagraphTextRun;
 }
 
 interface OpenRun {
@@ -70,7 +69,7 @@ export function mergeRuns(
     let { offset } = cut;
     if (open && run.type === "text" && run.optionalHyphen) {
       const { length } = open;
-      open.optionalHyphens.push({ offset: length, runIndex, run });
+      open.optionalHyphens.push({ offset: length, runIndex });
       open.sources.push({ runIndex, start: length, end: length });
     } else if (isPageNumber || !isMergeable(run)) {
       // The next page goes on from a place in the text: a longer number may not shift it.
@@ -150,7 +149,10 @@ function cutRun(
   return { run: part, offset: capitalized(run.text.slice(0, from), run).length };
 }
 
-function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvironment): boolean {
+export function isHiddenRevision(
+  run: ParagraphRun,
+  { showTrackedChanges }: Pick<SegmentEnvironment, "showTrackedChanges">,
+): boolean {
   return !showTrackedChanges && run.type !== "anchorHost" && isDeletion(run.revision);
 }
 

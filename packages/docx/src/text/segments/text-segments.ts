@@ -1,14 +1,15 @@
 // The text of one run as segments: words with the space behind them, each in one font.
 // Where a line may end between two of them is settled once the paragraph is cut.
 
+import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import { hasShiftedSigns } from "@orvane/core/fonts/symbol-font";
 import { needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import { capitalized, capitalPieces } from "../runs/capitals.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { segmentAverageWidth } from "../shaping/route-line-metrics.ts";
 import {
+  inFamily,
   scriptGroup,
-  signFonts,
   sliceShapeRequest,
   slotFontFamily,
   slotLanguage,
@@ -116,9 +117,7 @@ function inOneFont(pieces: FontPiece[]): FontPiece[] {
   const { span, request, style } = main;
   const text = pieces.map((piece) => piece.span.text).join("");
   const family = slotFontFamily(request, span.script);
-  const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
-  const own = { ...request, text, fonts, themeFonts: undefined, themeFontPresence: undefined };
-  return [{ span: { ...span, text }, request: own, style }];
+  return [{ span: { ...span, text }, request: { ...request, ...inFamily(family), text }, style }];
 }
 
 /** Words that are too long for one segment, and numbers in words. */
@@ -156,17 +155,11 @@ export function symbolPieces(
   request: ShapeRequest,
   service: TextLayoutService,
 ): readonly ShapeRequest[] {
-  return service.symbolText(request).map((piece) => symbolRequest(request, piece));
-}
-
-/** What a symbol was replaced by needs an ordinary font. */
-function symbolRequest(
-  request: ShapeRequest,
-  { text, mapped }: { readonly text: string; readonly mapped: boolean },
-): ShapeRequest {
-  if (!mapped) return { ...request, text };
-  const fonts = signFonts(text);
-  return { ...request, fonts, themeFonts: undefined, themeFontPresence: undefined, text };
+  return service.symbolText(request).map(({ text, mapped }) => {
+    // What a symbol was replaced by needs an ordinary font.
+    const signFont = mapped ? inFamily(familyOfSigns(text)) : undefined;
+    return { ...request, ...signFont, text };
+  });
 }
 
 function spanPieces(cut: CutRun, request: ShapeRequest): FontPiece[] {

@@ -1,7 +1,13 @@
 import { buildSentinelFont } from "@orvane/core/fonts/route-sentinels";
 import { expect, test } from "vitest";
 import { createLayoutServices } from "./create-layout-services.ts";
-import { noFonts } from "./shape-request.ts";
+
+const noFonts = {
+  ascii: undefined,
+  highAnsi: undefined,
+  eastAsia: undefined,
+  complexScript: undefined,
+};
 
 test("text in a face of the document is measured with that face, and not rounded", async () => {
   const family = "__measured_face__";

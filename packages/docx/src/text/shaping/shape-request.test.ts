@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
-import { classifyFontSlot, noFonts, slotFontFamily } from "./shape-request.ts";
+import { classifyFontSlot, slotFontFamily } from "./shape-request.ts";
 import type { FontSelection, FontSlot } from "./shaping-records.ts";
+
+const noFonts = {
+  ascii: undefined,
+  highAnsi: undefined,
+  eastAsia: undefined,
+  complexScript: undefined,
+};
 
 const eastAsia = { fontHint: "eastAsia" } as const;
 

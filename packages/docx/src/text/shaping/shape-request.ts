@@ -1,26 +1,21 @@
 // A run names four fonts, and each character decides which of them it is set in. Here
 // are those decisions, and the requests for shaping that are made from one another.
 
-import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import { isWithin } from "@orvane/core/fonts/tables/sfnt-metrics";
-import type { Slots } from "@orvane/core/models/word-text";
 import { normalizeLanguageTag } from "./language-tags.ts";
 import type { FontSelection, FontSlot, ShapeRequest } from "./shaping-records.ts";
 
 export const fontSlots: readonly FontSlot[] = ["ascii", "highAnsi", "eastAsia", "complexScript"];
 
-/** The fonts of a run without a word about any. */
-export const noFonts: Slots<undefined> = {
-  ascii: undefined,
-  highAnsi: undefined,
-  eastAsia: undefined,
-  complexScript: undefined,
-};
-
-/** Some texts stand in for signs of a symbol font, and need the font that has these signs. */
-export function signFonts(text: string): Slots<string | undefined> {
-  const family = familyOfSigns(text);
-  return { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
+/** One font for all scripts, whatever a theme says. Without a family, nothing names one. */
+export function inFamily(
+  family?: string | null,
+): Pick<FontSelection, "fonts" | "themeFonts" | "themeFontPresence"> {
+  return {
+    fonts: { ascii: family, highAnsi: family, eastAsia: family, complexScript: family },
+    themeFonts: undefined,
+    themeFontPresence: undefined,
+  };
 }
 
 type SlotFacts = Pick<FontSelection, "complexScript" | "fontHint" | "eastAsiaLanguage">;

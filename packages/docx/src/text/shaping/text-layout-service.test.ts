@@ -2,8 +2,15 @@ import { expect, test } from "vitest";
 import { measuredBy } from "../segments/segments-of.fixture.ts";
 import { estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import { createLayoutServices } from "./create-layout-services.ts";
-import { noFonts, sliceShapeRequest } from "./shape-request.ts";
+import { sliceShapeRequest } from "./shape-request.ts";
 import type { ShapeRequest } from "./shaping-records.ts";
+
+const noFonts = {
+  ascii: undefined,
+  highAnsi: undefined,
+  eastAsia: undefined,
+  complexScript: undefined,
+};
 
 const { text } = createLayoutServices({});
 

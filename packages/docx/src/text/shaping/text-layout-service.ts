@@ -18,7 +18,7 @@ import { pinRouteLanguage, sameFontRoute } from "./font-routes.ts";
 import {
   classifyFontSlot,
   fontSlots,
-  noFonts,
+  inFamily,
   scriptGroup,
   slotFontFamily,
   slotLanguage,
@@ -321,20 +321,13 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     request: ShapeRequest,
   ): readonly SymbolRun[] {
     if (!readSymbols) return mapSymbolFontRuns(text, family);
-    const { themeFonts, themeFontPresence, ...plain } = request;
     const fallbackFace = (other: string) =>
-      resolve({
-        ...plain,
-        fonts: noFonts,
-        slot: slotOf(other.codePointAt(0) ?? 0, request),
-        text: other,
-      });
+      faceOf({ ...request, ...inFamily() }, slotOf(other.codePointAt(0) ?? 0, request), other);
     const staysInFamily = (other: string) => {
       const own = slotFontFamily(request, slotOf(other.codePointAt(0) ?? 0, request));
       return own !== undefined && normalizeFamilyKey(own) === normalizeFamilyKey(family);
     };
-    const face = resolve({ ...request, slot, text });
-    return readSymbols(text, family, face, fallbackFace, staysInFamily);
+    return readSymbols(text, family, faceOf(request, slot, text), fallbackFace, staysInFamily);
   }
 
   return {
