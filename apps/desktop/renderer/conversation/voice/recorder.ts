@@ -56,9 +56,8 @@ interface VoiceCapture {
   readonly id: string;
   readonly transport: Transport;
   readonly language: SpeechLanguage;
-  /** None where a recording is sent once more. */
-  readonly graph?: AudioGraph;
-  readonly bars?: LevelBars;
+  readonly graph: AudioGraph;
+  readonly bars: LevelBars;
   readonly startedAt: number;
   /** All that was said. */
   readonly pieces: Blob[];
@@ -103,11 +102,11 @@ function release(capture: VoiceCapture): void {
   if (capture.isReleased) return;
   capture.isReleased = true;
   clearTimeout(capture.timer);
-  capture.bars?.dispose();
+  capture.bars.dispose();
   const { fileRecorder } = capture;
   if (fileRecorder) fileRecorder.onstop = null;
   if (fileRecorder?.state === "recording") fileRecorder.stop();
-  capture.graph?.release();
+  capture.graph.release();
 }
 
 export class VoiceRecorder {
@@ -161,18 +160,8 @@ export class VoiceRecorder {
     const lost = this.#unwritten;
     if (!lost || this.state.phase !== "idle") return;
     this.dismissProblem();
-    const { transport, language, pieces, startedAt, recordedMs = 0 } = lost;
-    const capture: VoiceCapture = {
-      id: crypto.randomUUID(),
-      transport,
-      language,
-      startedAt,
-      pieces,
-      recordedMs,
-      isHandedOver: false,
-      isReleased: true,
-      isDone: false,
-    };
+    const isNew = { id: crypto.randomUUID(), isHandedOver: false, isDone: false };
+    const capture: VoiceCapture = { recordedMs: 0, ...lost, ...isNew };
     this.#active = capture;
     this.#change({ phase: "finishing" });
     void this.#sendFile(capture);
@@ -249,11 +238,11 @@ export class VoiceRecorder {
   #takeFrame(capture: VoiceCapture, bytes: ArrayBuffer | null): void {
     if (capture.isDone) return;
     if (bytes === null) {
-      capture.bars?.push();
+      capture.bars.push();
       this.#finishStream(capture);
       return;
     }
-    capture.bars?.add(new Int16Array(bytes));
+    capture.bars.add(new Int16Array(bytes));
     if (capture.transport === "file") return;
     capture.pieces.push(new Blob([bytes]));
     this.#core.pushAudio(capture.id, bytes);
@@ -269,7 +258,7 @@ export class VoiceRecorder {
       capture.fileRecorder.stop();
       return;
     }
-    capture.graph?.finish();
+    capture.graph.finish();
     capture.timer = setTimeout(() => this.#finishStream(capture), LAST_FRAME_WITHIN_MS);
   }
 
