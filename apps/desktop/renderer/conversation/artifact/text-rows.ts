@@ -66,7 +66,7 @@ export function rowText(text: Sliced, { starts }: TextRows, row: number): string
 }
 
 /** The last entry of a rising list that isn't beyond the place; -1 if all are. */
-export function lastAtMost(starts: Uint32Array, place: number): number {
+export function lastAtMost(starts: Uint32Array | Float64Array, place: number): number {
   let low = -1;
   let high = starts.length - 1;
   while (low < high) {

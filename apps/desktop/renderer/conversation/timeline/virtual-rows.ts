@@ -2,6 +2,7 @@
 // is drawn and kept, so that a conversation opened again is laid out at once.
 
 import { putLast } from "@orvane/protocol/put-last";
+import { lastAtMost } from "../artifact/text-rows.ts";
 
 const CONVERSATIONS_KEPT = 24;
 /** Rows that are drawn beyond each edge of the window. */
@@ -33,14 +34,7 @@ export function rowStarts(
 }
 
 export function rowAt(starts: Float64Array, offset: number): number {
-  let low = 0;
-  let high = starts.length - 2;
-  while (low < high) {
-    const middle = (low + high + 1) >> 1;
-    if ((starts[middle] ?? 0) <= offset) low = middle;
-    else high = middle - 1;
-  }
-  return Math.max(0, low);
+  return Math.max(0, lastAtMost(starts.subarray(0, -1), offset));
 }
 
 export interface RowRange {
