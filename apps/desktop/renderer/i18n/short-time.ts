@@ -3,8 +3,6 @@ import { calendarDaysBetween, dayParts } from "./format.ts";
 import { useToday } from "./here-and-now.ts";
 import { useI18n } from "./provider.tsx";
 
-const timeOfDay = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
-
 /** When something happened, as short as a list has room for. */
 export function useShortTimeLabel(): (time: number | null | undefined) => string {
   const { formatDateTime, formatRelativeUnit } = useI18n();
@@ -14,7 +12,7 @@ export function useShortTimeLabel(): (time: number | null | undefined) => string
       if (!time) return "—";
       const [date, now] = [new Date(time), new Date(today)];
       const days = calendarDaysBetween(date, now);
-      if (days <= 0) return formatDateTime(time, timeOfDay);
+      if (days <= 0) return formatDateTime(time);
       if (days === 1) return formatRelativeUnit(-1, "day", { numeric: "auto" });
       if (days < 7) return formatDateTime(time, { weekday: "short" });
       const { year } = dayParts(date, now);

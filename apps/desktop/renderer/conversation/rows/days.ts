@@ -25,9 +25,7 @@ export function useDayLabel(): (time: Time) => string {
   );
 }
 
-const clock = { hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
-
 export function useClockTime(): (time: Time) => string {
   const { formatDateTime } = useI18n();
-  return useCallback((time) => formatDateTime(time, clock), [formatDateTime]);
+  return useCallback((time) => formatDateTime(time), [formatDateTime]);
 }
