@@ -29,10 +29,16 @@ import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.ts
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
-import { ConversationHeaderActions, HeaderBar, onlyWithRoom, unlessTight } from "./headers.tsx";
+import {
+  ConversationHeaderActions,
+  type HeaderActionsProps,
+  HeaderBar,
+  onlyWithRoom,
+  unlessTight,
+} from "./headers.tsx";
 import { LOCAL_DEFAULT_MODEL } from "./local-agent.tsx";
 
-interface SessionHeaderProps {
+interface SessionHeaderProps extends HeaderActionsProps {
   readonly workspaceId: string;
   readonly sessionId: string;
   readonly agent: SessionMeta["agent"];
@@ -45,9 +51,6 @@ interface SessionHeaderProps {
   /** How many messages are loaded. */
   readonly messageCount: number;
   readonly hasOlder: boolean;
-  readonly searchOpen: boolean;
-  readonly onToggleSearch: () => void;
-  readonly onOpenWindow?: (() => void) | undefined;
   readonly standaloneWindow: boolean;
 }
 
@@ -151,11 +154,7 @@ export function SessionHeader(props: SessionHeaderProps) {
         </DropdownMenuContent>
       </DropdownMenu>
       <span className="ml-auto" />
-      <ConversationHeaderActions
-        searchOpen={props.searchOpen}
-        onToggleSearch={props.onToggleSearch}
-        onOpenWindow={props.onOpenWindow}
-      />
+      <ConversationHeaderActions {...props} />
       <InfoMenu {...props} title={title} openProfile={openProfile} />
       <MoreMenu
         {...props}

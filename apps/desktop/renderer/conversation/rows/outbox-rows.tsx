@@ -18,6 +18,7 @@ import { MessageProse } from "../../prose/message-prose.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxAttachmentPreviews } from "../files/message-attachments.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
+import { isOwnMessage } from "./group-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import { bubbleWidth, rowGap } from "./row-frame.tsx";
 
@@ -192,11 +193,7 @@ interface GroupOutboxProps extends Omit<OutboxProps, "outboxItem"> {
 
 export function GroupOutbox({ outbox, last, ...row }: GroupOutboxProps) {
   const viewer = useWorkspaceIdentity();
-  const isOwn =
-    last !== null &&
-    !last.system_event &&
-    last.sender.kind !== "agent" &&
-    last.sender.id === viewer?.user_id;
+  const isOwn = last !== null && !last.system_event && isOwnMessage(last, row.rows);
   return outbox.map((item, index) => (
     <GroupOutboxRow
       key={item.local_id}
