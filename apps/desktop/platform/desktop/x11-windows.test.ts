@@ -115,9 +115,16 @@ test.runIf(hasDisplayServer)(
     const elsewhere = await ours.open(800);
     await vi.waitFor(async () => expect((await ours.look(elsewhere))[0]).toEqual([0]));
     await main.reveal();
-    await main.comeHere();
+    // One that was put on every workspace stays there.
+    for (const own of [0xffffffff, 0]) {
+      client.ChangeProperty(0, elsewhere, workspace, 6, 32, [own]);
+      // The answer tells that the change before it was heard.
+      await propertyOf(client, elsewhere, workspace);
+      await main.comeHere();
+    }
     const wishes = [workspace, activate].map((wish) => [wish, elsewhere]);
-    await vi.waitFor(() => expect(asked.slice(-2)).toEqual(wishes));
+    const toldOf = () => asked.filter(([wish, window]) => wish && window === elsewhere);
+    await vi.waitFor(() => expect(toldOf()).toEqual(wishes));
     client.terminate();
     display.end();
   },

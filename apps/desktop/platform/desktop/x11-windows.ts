@@ -98,7 +98,9 @@ export class X11Window {
     if (this.#window === undefined || this.#look.alwaysOnTop || !followsNoWindow()) return;
     const inUse = await this.#atom("_NET_CURRENT_DESKTOP");
     const workspace = await propertyOf(this.#client, rootOf(this.#client), inUse);
-    if (workspace.length < 4) return;
+    const own = await propertyOf(this.#client, this.#window, await this.#atom("_NET_WM_DESKTOP"));
+    const isEverywhere = own.equals(Buffer.alloc(4, 0xff));
+    if (workspace.length < 4 || isEverywhere) return;
     const wish = [workspace.readUInt32LE(0), FOR_THE_PERSON, 0, 0, 0];
     await this.#ask(this.#window, "_NET_WM_DESKTOP", wish);
     await this.#ask(this.#window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
