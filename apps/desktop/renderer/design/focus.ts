@@ -178,10 +178,16 @@ export const leavesWhenPressed = { "data-leaves": "" };
 /** For those that answer a question, which may be another one a moment later. They wait for the core. */
 export const leavesWhenAnswered = { "data-leaves": "answered" };
 
+/** A popover stands elsewhere in the page than the message whose it is. */
+function placeOf(button: Element): Element {
+  const popup = button.closest("[data-slot=popover-content]");
+  return (popup && document.querySelector(`[aria-controls="${popup.id}"]`)) ?? button;
+}
+
 function pressAndLeave(event: MouseEvent): void {
   const isByKeys = event.isTrusted && event.detail === 0;
   const button = isByKeys && (event.target as Element).closest<HTMLElement>("[data-leaves]");
-  const composer = button && !isCovered() && composerOf(button);
+  const composer = button && !isCovered() && composerOf(placeOf(button));
   if (!composer) return;
   if (button.dataset.leaves === "answered") {
     composer.focus({ preventScroll: true });

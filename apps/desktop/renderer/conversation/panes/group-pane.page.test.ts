@@ -328,6 +328,34 @@ test("Whoever takes something out of a thread's message box goes on writing ther
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveFocus();
 });
 
+test("Whoever sends a message of a thread again by keys goes on writing there", async () => {
+  const group = core.answers["conv.open"] as GroupSnapshot;
+  const failed = {
+    local_id: "l1",
+    content: "So do I",
+    entities: [],
+    attachments_preview: [],
+    status: "failed",
+  } as const;
+  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
+    id.startsWith("thread:")
+      ? { ...group, conv_stream_id: id, meta: group.messages[0], messages: [], outbox: [failed] }
+      : group;
+  core.answers["conv.retryOutbox"] = null;
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  const badge = page.getByRole("button", { name: "Failed to send", exact: true });
+  await expect.element(badge).toBeVisible();
+  (badge.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  const again = page.getByRole("dialog").getByRole("button", { name: "Retry" });
+  await expect.element(again).toBeVisible();
+  (again.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}and");
+  await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("and");
+  expect(core.called("conv.retryOutbox")).toHaveLength(1);
+});
+
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {
   const group = core.answers["conv.open"] as GroupSnapshot;
   core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) => {
