@@ -4,12 +4,18 @@
 
 const doesSomething = /^(?: |Enter|Escape|Backspace|Delete)$/;
 
-let pressed: { readonly code: string; readonly focused: Element | null } | undefined;
+/** Whoever presses a button twice is no faster, and nobody reads a draft in that time. */
+const TWICE_MS = 300;
+
+let pressed:
+  | { readonly code: string; readonly focused: Element | null; readonly at: number }
+  | undefined;
 
 function onKeyDown(event: KeyboardEvent): void {
-  const { key, code, repeat } = event;
+  const { key, code, repeat, timeStamp: at } = event;
   const focused = document.activeElement;
-  if (!repeat) pressed = { code, focused };
+  const isTwice = key === "Enter" && pressed?.code === code && at - pressed.at < TWICE_MS;
+  if (!repeat && !(isTwice && focused?.matches("[data-composer]"))) pressed = { code, focused, at };
   else if (doesSomething.test(key) && (pressed?.code !== code || pressed.focused !== focused)) {
     event.preventDefault();
     event.stopImmediatePropagation();

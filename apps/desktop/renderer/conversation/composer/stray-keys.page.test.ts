@@ -266,14 +266,14 @@ test("Nothing flashes on the way from one conversation to the next", async () =>
   expect(frames).not.toContain(false);
 });
 
-test("The Enter that opens a conversation, held down, leaves the draft that waits there", async () => {
+test("The Enter that opens a conversation, held down or pressed twice, leaves the draft that waits there", async () => {
   const core = await open(0, "Not yet");
   const enter = (autoRepeat: boolean) => {
     const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
     return cdp().send("Input.dispatchKeyEvent", { type: "keyDown", ...key, autoRepeat });
   };
   (row("Moss").element() as HTMLElement).focus();
-  await enter(false);
+  await Promise.all([enter(false), enter(false)]);
   await expect.element(composer("Moss")).toHaveFocus();
   await enter(true);
   await userEvent.keyboard(", or is it?{Shift>}{Enter}{/Shift}");
