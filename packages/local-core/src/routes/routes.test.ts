@@ -410,6 +410,8 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   // The machine slept over it.
   vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
   await vi.advanceTimersByTimeAsync(90_000);
+  // An answer takes its time by another clock.
+  await vi.waitFor(() => expect(core.core.turns.all).toEqual([]), 10_000);
   vi.setSystemTime((task?.next_run_at ?? 0) + (7 * 24 + 2) * 3_600_000);
   core.core.powerChanged(true);
   vi.advanceTimersByTime(10_000);
