@@ -104,11 +104,10 @@ export class DocumentFile {
       isSettingOn(this.settings, "overrideTableStyleFontSizeAndJustification"),
     );
     this.main = this.#storyPart(part, main.tree);
-    const lists = this.partOf("numbering");
     this.numberings = new Numberings(
-      lists === undefined ? undefined : file.readXml(lists),
+      this.readFirst("numbering"),
       this.styles,
-      this.drawingContextOf(lists ?? part),
+      this.drawingContextOf(this.partOf("numbering") ?? part),
     );
   }
 
@@ -168,10 +167,8 @@ export class DocumentFile {
 
   /** All of them, with those that they hold. */
   get mergedDocuments(): readonly DocumentFile[] {
-    const parts = this.main.relationships.all.flatMap(({ kind, part }) =>
-      kind === MERGED_KIND && part !== undefined ? part : [],
-    );
-    return [...new Set(parts)].flatMap((part) => {
+    const parts = new Set(this.main.relationships.partsOfKind(MERGED_KIND));
+    return [...parts].flatMap((part) => {
       const merged = this.mergedDocument(part);
       return merged ? [merged, ...merged.mergedDocuments] : [];
     });
@@ -222,23 +219,20 @@ export class DocumentFile {
 }
 
 /** The parts beside the main one that have text or pictures. */
-const textKinds = new Set(["header", "footer", "footnotes", "endnotes", "comments", "numbering"]);
+const textKinds = ["header", "footer", "footnotes", "endnotes", "comments", "numbering"];
 
 /** The main part comes first. */
 export function textParts(file: OfficeParts): readonly string[] {
   const main = file.relationshipsOf("").firstPart("officeDocument") ?? "";
-  const others = file
-    .relationshipsOf(main)
-    .all.flatMap(({ kind, part }) => (part !== undefined && textKinds.has(kind) ? part : []));
-  return [...new Set([main, ...others])];
+  return [...new Set([main, ...file.relationshipsOf(main).partsOfKind(...textKinds)])];
 }
 
 /** Their text is not looked through for signs. */
 export function holdsMergedParts(file: OfficeParts): boolean {
-  const links = textParts(file).flatMap((part) =>
-    unlessUnreadable(() => file.relationshipsOf(part).all),
+  return textParts(file).some(
+    (part) =>
+      unlessUnreadable(() => file.relationshipsOf(part).partsOfKind(MERGED_KIND)).length > 0,
   );
-  return links.some(({ kind, part }) => kind === MERGED_KIND && part !== undefined);
 }
 
 function startsAsArchive([first, second]: Uint8Array): boolean {

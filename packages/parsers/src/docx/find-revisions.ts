@@ -4,7 +4,7 @@
 import { decodeXml } from "../xml/decode-xml.ts";
 import type { DocumentFile } from "./document-file.ts";
 
-const stories: ReadonlySet<string> = new Set(["header", "footer", "footnotes", "endnotes"]);
+const stories = ["header", "footer", "footnotes", "endnotes"];
 
 /**
  * An insertion shows by the text in it. New ends of paragraphs, which hold none, look like others;
@@ -21,9 +21,7 @@ export function holdsRevisions({ file, body }: Pick<DocumentFile, "file" | "body
   if (file.hasRevisions !== undefined) return file.hasRevisions;
   const main = file.relationshipsOf("").firstPart("officeDocument");
   if (main === undefined) return false;
-  const parts = file
-    .relationshipsOf(main)
-    .all.flatMap(({ kind, part }) => (part !== undefined && stories.has(kind) ? part : []));
+  const parts = new Set(file.relationshipsOf(main).partsOfKind(...stories));
   const isChanged = (part: string) => showsChange(decodeXml(file.read(part)));
-  return (body.isChanged ?? isChanged(main)) || [...new Set(parts)].some(isChanged);
+  return (body.isChanged ?? isChanged(main)) || [...parts].some(isChanged);
 }

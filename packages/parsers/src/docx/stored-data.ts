@@ -61,14 +61,16 @@ export class StoredData {
     const kind = properties.get(id);
     if (kind !== undefined) return this.#file.relationshipsOf("").firstPart(kind);
     this.#partsById ??= new Map(
-      this.#file.relationshipsOf(this.#mainPart).all.flatMap(({ kind, part }) => {
-        if (kind !== "customXml" || part === undefined) return [];
-        const description = this.#read(() =>
-          this.#file.relationshipsOf(part).firstPart("customXmlProps"),
-        );
-        const itemId = attribute(description, "ds:itemID");
-        return itemId === undefined ? [] : [[itemId.toLowerCase(), part]];
-      }),
+      this.#file
+        .relationshipsOf(this.#mainPart)
+        .partsOfKind("customXml")
+        .flatMap((part) => {
+          const description = this.#read(() =>
+            this.#file.relationshipsOf(part).firstPart("customXmlProps"),
+          );
+          const itemId = attribute(description, "ds:itemID");
+          return itemId === undefined ? [] : [[itemId.toLowerCase(), part]];
+        }),
     );
     return this.#partsById.get(id);
   }

@@ -61,8 +61,12 @@ export class Relationships {
     );
   }
 
+  partsOfKind(...kinds: readonly string[]): string[] {
+    return this.all.flatMap(({ kind, part }) => (part && kinds.includes(kind) ? part : []));
+  }
+
   firstPart(kind: string): string | undefined {
-    return this.all.find((relationship) => relationship.kind === kind && relationship.part)?.part;
+    return this.partsOfKind(kind)[0];
   }
 }
 

@@ -18,11 +18,8 @@ import { bodyWords } from "./notes.ts";
 const EMU_PER_OLDER_UNIT = 914_400 / 576;
 
 export function readSlideComments(deck: DeckFile, slide: string): SlideComment[] | undefined {
-  const comments = deck.file
-    .relationshipsOf(slide)
-    .all.flatMap(({ kind, part }) =>
-      kind === "comments" && part !== undefined ? readList(deck.file.readXml(part), deck) : [],
-    );
+  const parts = deck.file.relationshipsOf(slide).partsOfKind("comments");
+  const comments = parts.flatMap((part) => readList(deck.file.readXml(part), deck));
   return comments.length > 0 ? comments : undefined;
 }
 

@@ -112,9 +112,9 @@ export class DeckFile {
   /** Names of those who commented, by the numbers or identifiers that comments use. */
   get authors(): ReadonlyMap<string, string> {
     this.#knownAuthors ??= new Map(
-      this.relationships.all
-        .filter(({ kind }) => kind === "commentAuthors" || kind === "authors")
-        .flatMap(({ part }) => (part === undefined ? [] : this.file.readXml(part).children))
+      this.relationships
+        .partsOfKind("commentAuthors", "authors")
+        .flatMap((part) => this.file.readXml(part).children)
         .map((author) => [attribute(author, "id") ?? "", attribute(author, "name") ?? ""]),
     );
     return this.#knownAuthors;

@@ -18,12 +18,8 @@ export function readFilteredRanges(
   sheetPart: string,
   sheet: XmlElement = file.readLongXml(sheetPart, "x:sheetData", { item: "row" }).tree,
 ): FilteredRange[] {
-  const tables = file
-    .relationshipsOf(sheetPart)
-    .all.flatMap(({ kind, part }) =>
-      kind === "table" && part !== undefined ? [file.readXml(part)] : [],
-    );
-  return [sheet, ...tables].flatMap((element) => {
+  const tables = file.relationshipsOf(sheetPart).partsOfKind("table");
+  return [sheet, ...tables.map((part) => file.readXml(part))].flatMap((element) => {
     const filter = child(element, "x:autoFilter");
     const range = readCellRange(attribute(filter, "ref"));
     const columns = childrenOf(filter, "x:filterColumn").flatMap((column) => {

@@ -21,12 +21,8 @@ import type { WorkbookFile } from "./workbook-file.ts";
 
 /** The tables that sum up others. */
 export function pivotsOf({ file }: WorkbookFile, sheetPart: string): readonly XmlElement[] {
-  const { all } = file.relationshipsOf(sheetPart);
-  return unlessUnreadable(() =>
-    all.flatMap(({ kind, part }) =>
-      kind === "pivotTable" && part !== undefined ? [file.readXml(part)] : [],
-    ),
-  );
+  const parts = file.relationshipsOf(sheetPart).partsOfKind("pivotTable");
+  return unlessUnreadable(() => parts.map((part) => file.readXml(part)));
 }
 
 /** Where they stand. Those for which nothing is chosen yet have nothing to show. */

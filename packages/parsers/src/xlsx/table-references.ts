@@ -20,9 +20,8 @@ export interface NamedTable {
 export function readNamedTables(workbook: WorkbookFile): NamedTable[] {
   const { file } = workbook;
   return workbook.sheets.flatMap((sheet) => {
-    const parts = file.relationshipsOf(workbook.partOfSheet(sheet) ?? "").all;
-    return parts.flatMap(({ kind, part }) => {
-      if (kind !== "table" || part === undefined) return [];
+    const parts = file.relationshipsOf(workbook.partOfSheet(sheet) ?? "").partsOfKind("table");
+    return parts.flatMap((part) => {
       const table = file.readXml(part);
       const range = readCellRange(attribute(table, "ref"));
       const columns = childrenOf(child(table, "x:tableColumns"), "x:tableColumn");
