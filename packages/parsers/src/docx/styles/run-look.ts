@@ -243,8 +243,21 @@ function readEastAsianLayout(element: XmlElement): RunLook["eastAsianLayout"] {
 
 /** The stronger look comes last. Members without a value leave what lies below. */
 export function layRuns(...looks: readonly RunLook[]): RunLook {
-  const result: RunLook = {};
-  for (const look of looks) assignDefined(result, look);
+  return layLooks(looks);
+}
+
+/** The same for any look. Members that are `joined` are laid side by side. */
+export function layLooks<Look extends object>(
+  looks: readonly Look[],
+  ...joined: readonly (keyof Look)[]
+): Look {
+  const result = {} as Look;
+  for (const look of looks) {
+    const below = joined.map((name) => result[name]);
+    assignDefined(result, look);
+    for (const [index, name] of joined.entries())
+      if (below[index] && look[name]) result[name] = { ...below[index], ...look[name] };
+  }
   return result;
 }
 

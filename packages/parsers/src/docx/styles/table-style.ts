@@ -10,7 +10,7 @@ import {
   plainParagraph,
   readParagraphLook,
 } from "./paragraph-look.ts";
-import { assignDefined, layRuns, plainRun, type RunLook, readRunLook } from "./run-look.ts";
+import { layLooks, layRuns, plainRun, type RunLook, readRunLook } from "./run-look.ts";
 import {
   type CellLook,
   type RowLook,
@@ -87,38 +87,15 @@ export function layParts(parts: readonly TableStylePart[]): TableStylePart {
     run: layRuns(...parts.map(({ run }) => run)),
     paragraph: layParagraphs(...parts.map(({ paragraph }) => paragraph)),
     table: layTableLooks(...parts.map(({ table }) => table)),
-    row: layRows(parts.map(({ row }) => row)),
+    row: layLooks(parts.map(({ row }) => row)),
     cell: layCells(parts.map(({ cell }) => cell)),
   };
 }
 
-function layRows(looks: readonly RowLook[]): RowLook {
-  const result: RowLook = {};
-  for (const look of looks) assignDefined(result, look);
-  return result;
-}
-
 export function layCells(looks: readonly CellLook[]): CellLook {
-  const result: CellLook = {};
-  for (const look of looks) {
-    const { borders, margins } = result;
-    assignDefined(result, look);
-    if (borders && look.borders) result.borders = { ...borders, ...look.borders };
-    if (margins && look.margins) result.margins = { ...margins, ...look.margins };
-  }
-  return result;
+  return layLooks(looks, "borders", "margins");
 }
 
-/** Borders and margins are laid side by side. */
 export function layTableLooks(...looks: readonly TableLook[]): TableLook {
-  const result: TableLook = {};
-  for (const look of looks) {
-    const { borders, cellMargins } = result;
-    assignDefined(result, look);
-    if (borders && look.borders) result.borders = { ...borders, ...look.borders };
-    if (cellMargins && look.cellMargins) {
-      result.cellMargins = { ...cellMargins, ...look.cellMargins };
-    }
-  }
-  return result;
+  return layLooks(looks, "borders", "cellMargins");
 }
