@@ -2,11 +2,11 @@
 // turned into paragraphs like those of any text box.
 
 import { entryOf } from "@orvane/core/entry-of";
-import type { ShapeRun } from "@orvane/core/models/word-drawings";
+import type { ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { colorHex, readColor } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
-import { fractionAttribute, roundPoints } from "../../drawing/measures.ts";
+import { fractionAttribute, oneOf, roundPoints } from "../../drawing/measures.ts";
 import { resolveTypeface } from "../../drawing/theme.ts";
 import {
   attribute,
@@ -20,7 +20,6 @@ import {
 import { emuPoints } from "./anchor.ts";
 
 const DEFAULT_SIZE = 18;
-const defaultInsets = { top: 3.6, side: 7.2 };
 
 const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
   ctr: "center",
@@ -37,15 +36,17 @@ export function readDrawnText(
 ): Partial<ShapeRun> | undefined {
   const text = body && readDrawingText(body, context, color);
   if (!text?.some(({ runs }) => runs.length > 0)) return undefined;
-  const place = child(body, "a:bodyPr");
-  const anchor = attribute(place, "anchor");
+  return { textBoxContent: text, ...readTextPlace(child(body, "a:bodyPr")) };
+}
+
+/** Where text stands in its shape. */
+export function readTextPlace(place: XmlElement | undefined): ShapeText {
   return {
-    textBoxContent: text,
-    textInsetL: emuPoints(place, "lIns") ?? defaultInsets.side,
-    textInsetT: emuPoints(place, "tIns") ?? defaultInsets.top,
-    textInsetR: emuPoints(place, "rIns") ?? defaultInsets.side,
-    textInsetB: emuPoints(place, "bIns") ?? defaultInsets.top,
-    textAnchor: anchor === "ctr" || anchor === "b" ? anchor : undefined,
+    textInsetL: emuPoints(place, "lIns") ?? 7.2,
+    textInsetT: emuPoints(place, "tIns") ?? 3.6,
+    textInsetR: emuPoints(place, "rIns") ?? 7.2,
+    textInsetB: emuPoints(place, "bIns") ?? 3.6,
+    textAnchor: oneOf(attribute(place, "anchor"), ["ctr", "b"]),
     textWrap: attribute(place, "wrap") === "none" ? "none" : undefined,
   };
 }

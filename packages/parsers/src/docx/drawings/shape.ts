@@ -13,8 +13,8 @@ import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readBlocks } from "../text/blocks.ts";
-import { emuPoints, pointsOfEmu } from "./anchor.ts";
-import { readDrawnText } from "./drawing-text.ts";
+import { pointsOfEmu } from "./anchor.ts";
+import { readDrawnText, readTextPlace } from "./drawing-text.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { linkText } from "./linked-boxes.ts";
 
@@ -58,10 +58,13 @@ export function effectsOf(look: ShapeEffects): ShapeEffects {
   return { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection };
 }
 
-export function readTurn(
-  properties: XmlElement | undefined,
-): Pick<ShapeRun, "rotation" | "flipH" | "flipV"> {
-  const { rotation, flipH, flipV } = readFrame(child(properties, "a:xfrm")) ?? {};
+type Turn = Pick<ShapeRun, "rotation" | "flipH" | "flipV">;
+
+export function readTurn(properties: XmlElement | undefined): Turn {
+  return turnFields(readFrame(child(properties, "a:xfrm")));
+}
+
+export function turnFields({ rotation, flipH, flipV }: Turn = {}): Turn {
   return {
     rotation: rotation || undefined,
     flipH: flipH || undefined,
@@ -126,8 +129,6 @@ const directions = [
   "wordArtVertRtl",
 ] as const;
 
-const defaultInsets = { top: 3.6, side: 7.2 };
-
 function readShapeText(shape: XmlElement, size: DrawingSize, story: Story): ShapeText | undefined {
   const own = child(shape, "wps:txbx");
   const linked = child(shape, "wps:linkedTxbx");
@@ -135,20 +136,14 @@ function readShapeText(shape: XmlElement, size: DrawingSize, story: Story): Shap
   const textBoxContent = content ? readBoxContent(content, story) : linked && [];
   if (!textBoxContent) return undefined;
   const body = child(shape, "wps:bodyPr");
-  const anchor = attribute(body, "anchor");
   const bend = child(body, "a:prstTxWarp");
   const warp = bend && readPreset(bend);
   const text: ShapeText = {
     textBoxContent,
     textVert: oneOf(attribute(body, "vert"), directions),
-    textInsetT: emuPoints(body, "tIns") ?? defaultInsets.top,
-    textInsetR: emuPoints(body, "rIns") ?? defaultInsets.side,
-    textInsetB: emuPoints(body, "bIns") ?? defaultInsets.top,
-    textInsetL: emuPoints(body, "lIns") ?? defaultInsets.side,
-    textAnchor: oneOf(anchor, ["ctr", "b"]),
+    ...readTextPlace(body),
     // Letters are never made smaller here, so what is left over is cut off all the same.
     textAutofit: child(body, "a:spAutoFit") ? "sp" : "none",
-    textWrap: attribute(body, "wrap") === "none" ? "none" : undefined,
     textUpright: booleanAttribute(body, "upright") || undefined,
     ...(warp && { textWarp: { preset: warp.name, adjust: warp.adjustments } }),
   };

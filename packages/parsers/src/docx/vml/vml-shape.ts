@@ -24,7 +24,7 @@ import {
 import { readVmlPath, type VmlSpace } from "../../vml/vml-path.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { linkText } from "../drawings/linked-boxes.ts";
-import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
+import { type DrawingSize, readBoxContent, turnFields } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
 import { drawnPath } from "./drawn-points.ts";
 import { readVmlEdges } from "./vml-edges.ts";
@@ -36,7 +36,7 @@ export function readVmlShape(
   story: Story,
 ): ImageRun | ShapeRun | UnavailableRun {
   const { shape } = source;
-  const turn = readVmlTurn(style);
+  const turn = turnFields(turnOf(style));
   const { findPicture } = story.part.drawing;
   const data = child(shape, "v:imagedata");
   if (data) {
@@ -133,15 +133,6 @@ function effectsOf(data: XmlElement): Pick<ImageRun, "blipEffects"> {
   if (isTrue(attribute(data, "grayscale"))) blipEffects.push({ type: "grayscale" });
   if (isTrue(attribute(data, "bilevel"))) blipEffects.push({ type: "biLevel", thresh: 0.5 });
   return blipEffects.length > 0 ? { blipEffects } : {};
-}
-
-function readVmlTurn(style: StyleText): Pick<ShapeRun, "rotation" | "flipH" | "flipV"> {
-  const { rotation, flipH, flipV } = turnOf(style);
-  return {
-    rotation: rotation || undefined,
-    flipH: flipH || undefined,
-    flipV: flipV || undefined,
-  };
 }
 
 type Outline = Pick<
