@@ -4,7 +4,6 @@
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
-import type { Revision } from "@orvane/core/models/word-text";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
@@ -23,7 +22,7 @@ import type { TextCascade } from "../styles/text-cascade.ts";
 // biome-ignore lint/suspicious/noImportCycles: cells hold blocks, which can be tables
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
-import { readRevision } from "../text/revisions.ts";
+import { revisionIn } from "../text/revisions.ts";
 import { propertyValue } from "../word-values.ts";
 import { marginOf } from "./cell-margins.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
@@ -162,15 +161,6 @@ function readRow(
     isHeader: look.isHeader || undefined,
     revision,
   };
-}
-
-function revisionIn(
-  properties: XmlElement | undefined,
-  deletion: string,
-  insertion: string,
-): Revision | undefined {
-  const changed = child(properties, deletion) ?? child(properties, insertion);
-  return changed && readRevision(changed);
 }
 
 function readCell(

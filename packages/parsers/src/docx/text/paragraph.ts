@@ -1,13 +1,7 @@
 // A paragraph's record: its look from all styles, its place in a list, its runs.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
-import type {
-  LabelFormat,
-  Numbering,
-  Paragraph,
-  Revision,
-  Run,
-} from "@orvane/core/models/word-text";
+import type { LabelFormat, Numbering, Paragraph, Run } from "@orvane/core/models/word-text";
 import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
@@ -35,7 +29,7 @@ import { plainColor } from "../styles/word-colours.ts";
 import { endedFields } from "./fields.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
 import { ParagraphReader } from "./paragraph-reader.ts";
-import { readRevision } from "./revisions.ts";
+import { revisionIn } from "./revisions.ts";
 
 /** A paragraph whose mark is hidden goes on in the next one, which takes over its content. */
 export interface CarriedContent {
@@ -72,8 +66,9 @@ export function readParagraph(
 
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
   const mark = cascade.run(style, markDirect);
-  const formerLook = child(properties, "w:pPrChange");
-  const markRevision = readMarkRevision(child(properties, "w:rPr"));
+  // A mark that was inserted and then deleted is gone.
+  const markChanges = ["w:del", "w:moveFrom", "w:ins", "w:moveTo"];
+  const markRevision = revisionIn(child(properties, "w:rPr"), ...markChanges);
   const isEndDeleted = isDeletion(markRevision);
   const count = countText(element, isEndDeleted, listPlace, neighbours);
   const isCounted = count.isCounted && !isDeletion(story.revision);
@@ -117,19 +112,12 @@ export function readParagraph(
     paragraphMarkColor: plainColor(mark.color),
     markVanish: isHidden || undefined,
     markRevision,
-    lookRevision: formerLook && readRevision(formerLook),
+    lookRevision: revisionIn(properties, "w:pPrChange"),
     ...paragraphFormat(look, story.document.characterWidth),
     ...(isOnlySectionEnd && { pageBreakBefore: undefined }),
     numbering: isHidden ? undefined : numbering,
   };
   return { record, content, numbering, isMarkHidden, openText: count.openText };
-}
-
-/** A mark that was inserted and then deleted is gone. */
-function readMarkRevision(mark: XmlElement | undefined): Revision | undefined {
-  const names = ["w:del", "w:moveFrom", "w:ins", "w:moveTo"];
-  const changed = names.map((name) => child(mark, name)).find((one) => one !== undefined);
-  return changed && readRevision(changed);
 }
 
 interface ListLevelPlace extends ListPlace {

@@ -1,6 +1,7 @@
 // Reads one run of a paragraph. Letters are gathered until something comes that has a
 // record of its own: a break, a symbol, a picture, the end of the run.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Revision, Run, TextRun } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
@@ -19,7 +20,7 @@ import {
   repeatedStyleOf,
 } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
-import { readRevision } from "./revisions.ts";
+import { revisionIn } from "./revisions.ts";
 // biome-ignore lint/suspicious/noImportCycles: a run can hold ruby text, which has runs
 import { readRuby } from "./ruby.ts";
 
@@ -67,9 +68,8 @@ function withoutLinkStyle(look: RunLook, story: Story): RunLook {
 
 export function readRun(run: XmlElement, place: RunPlace, outer: RunSetting): void {
   const properties = child(run, "w:rPr");
-  const formerLook = child(properties, "w:rPrChange");
-  const setting =
-    formerLook && !outer.revision ? { ...outer, revision: readRevision(formerLook) } : outer;
+  const revision = outer.revision ?? revisionIn(properties, "w:rPrChange");
+  const setting = revision ? { ...outer, revision } : outer;
   const direct = withoutLinkStyle(readRunLook(properties, place.story.part.drawing), place.story);
   const look = place.cascade(setting.isRightToLeft ? { ...direct, rtl: true } : direct);
   const reader = new RunReader(place, setting, look);
@@ -86,14 +86,14 @@ function withoutOuterBlanks(text: string): string {
 const hyphen = "-";
 
 /** How each shows its part of the current date. */
-const dateBlocks = {
+const dateBlocks: Readonly<Record<string, string>> = {
   "w:dayLong": "dddd",
   "w:dayShort": "dd",
   "w:monthLong": "MMMM",
   "w:monthShort": "MM",
   "w:yearLong": "yyyy",
   "w:yearShort": "yy",
-} as const;
+};
 
 class RunReader {
   readonly #story: Story;
@@ -179,27 +179,9 @@ class RunReader {
       case "w:sym":
         this.#readSymbol(element);
         return;
-      case "w:pgNum": {
-        const page = { fieldType: "page", instruction: "PAGE", fallbackText: "" };
-        this.#add({ ...this.#format, type: "field", ...page });
+      case "w:pgNum":
+        this.#addField("page", "PAGE");
         return;
-      }
-      case "w:dayLong":
-      case "w:dayShort":
-      case "w:monthLong":
-      case "w:monthShort":
-      case "w:yearLong":
-      case "w:yearShort": {
-        const instruction = `DATE \\@ "${dateBlocks[element.name]}"`;
-        this.#add({
-          ...this.#format,
-          type: "field",
-          fieldType: "date",
-          instruction,
-          fallbackText: "",
-        });
-        return;
-      }
       case "w:footnoteReference":
       case "w:endnoteReference":
         this.#addNoteReference(element);
@@ -226,7 +208,15 @@ class RunReader {
           this.#linked(readDrawingRuns(element, this.#story, this.#look, revision)),
         );
         return;
+      default: {
+        const date = entryOf(dateBlocks, element.name);
+        if (date) this.#addField("date", `DATE \\@ "${date}"`);
+      }
     }
+  }
+
+  #addField(fieldType: string, instruction: string): void {
+    this.#add({ ...this.#format, type: "field", fieldType, instruction, fallbackText: "" });
   }
 
   /** A picture's own link counts more than that of the text around it. */
