@@ -2,7 +2,9 @@
 // in `w:val`. Lengths become points, whether a file gives twentieths of a point, half
 // points, or a number with a unit.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { roundPoints } from "../drawing/measures.ts";
+import { pointsPerUnit } from "../vml/style-text.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
 export function valueIn(element: XmlElement | undefined): string | undefined {
@@ -23,21 +25,12 @@ export function switchOf(parent: XmlElement | undefined, name: string): boolean 
   return isOn(child(parent, name));
 }
 
-const pointsPerUnit: ReadonlyMap<string, number> = new Map([
-  ["in", 72],
-  ["cm", 72 / 2.54],
-  ["mm", 7.2 / 2.54],
-  ["pt", 1],
-  ["pc", 12],
-  ["pi", 12],
-]);
-
 /** No page is larger; what a file claims beyond it would only lose precision. */
 const LARGEST_LENGTH = 1_000_000;
 
 function readLength(text: string | undefined, unitPt: number): number | undefined {
   const [, amount, unit = ""] = /^\s*([+-]?[\d.]+)\s*([a-z]{2})?\s*$/.exec(text ?? "") ?? [];
-  const factor = unit === "" ? unitPt : pointsPerUnit.get(unit);
+  const factor = unit === "" ? unitPt : entryOf(pointsPerUnit, unit);
   const points = Number(amount) * (factor ?? Number.NaN);
   return Math.abs(points) <= LARGEST_LENGTH ? roundPoints(points) : undefined;
 }

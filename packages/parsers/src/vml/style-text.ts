@@ -39,7 +39,7 @@ export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "fl
   return { rotation: flipH === flipV ? turn : (360 - turn) % 360, flipH, flipV };
 }
 
-const pointsPerUnit: Readonly<Record<string, number>> = {
+export const pointsPerUnit: Readonly<Record<string, number>> = {
   "": 0.75,
   px: 0.75,
   pt: 1,

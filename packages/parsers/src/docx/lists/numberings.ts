@@ -2,6 +2,7 @@
 // from a definition that several lists may share, and may replace some of them.
 
 import type { DrawingContext, StoredPicture } from "../../drawing/drawing-context.ts";
+import { oneOf } from "../../drawing/measures.ts";
 import { lengthOf, readStyleText } from "../../vml/style-text.ts";
 import {
   attribute,
@@ -130,8 +131,7 @@ export class Numberings {
 
   #readLevel(level: XmlElement): ListLevel {
     const format = child(level, "w:numFmt");
-    const suffix = propertyValue(level, "w:suff");
-    const alignment = propertyValue(level, "w:lvlJc");
+    const side = propertyValue(level, "w:lvlJc");
     return {
       start: wholeAttribute(child(level, "w:start"), "w:val") ?? 0,
       format: attribute(format, "w:val") ?? "decimal",
@@ -139,13 +139,8 @@ export class Numberings {
       text: propertyValue(level, "w:lvlText") ?? "",
       restartsAfter: wholeAttribute(child(level, "w:lvlRestart"), "w:val"),
       isLegal: isOn(child(level, "w:isLgl")) ?? false,
-      suffix: suffix === "space" || suffix === "nothing" ? suffix : "tab",
-      alignment:
-        alignment === "center"
-          ? "center"
-          : alignment === "right" || alignment === "end"
-            ? "right"
-            : "left",
+      suffix: oneOf(propertyValue(level, "w:suff"), ["space", "nothing"]) ?? "tab",
+      alignment: oneOf(side === "end" ? "right" : side, ["center", "right"]) ?? "left",
       paragraphStyle: propertyValue(level, "w:pStyle"),
       paragraph: readParagraphLook(child(level, "w:pPr"), this.#drawing),
       run: readRunLook(child(level, "w:rPr"), this.#drawing),

@@ -5,7 +5,12 @@ import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { Border } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf } from "../../drawing/measures.ts";
-import { attribute, numberAttribute, type XmlElement } from "../../xml/xml-element.ts";
+import {
+  attribute,
+  booleanAttribute,
+  numberAttribute,
+  type XmlElement,
+} from "../../xml/xml-element.ts";
 import { isOn, twipsAttribute, valueIn, wholeAttribute } from "../word-values.ts";
 import { readSides } from "./borders.ts";
 import { readStatements, type Statement } from "./statements.ts";
@@ -216,12 +221,8 @@ function readPosition(element: XmlElement): TablePosition {
 /** Newer files have an attribute for each condition, older ones one number of bits. */
 function readConditions(element: XmlElement): TableConditions {
   const bits = Number.parseInt(attribute(element, "w:val") ?? "0", 16) || 0;
-  const flag = (name: string, bit: number) => {
-    const text = attribute(element, `w:${name}`);
-    return text === undefined
-      ? (bits & bit) !== 0
-      : text === "1" || text === "true" || text === "on";
-  };
+  const flag = (name: string, bit: number) =>
+    booleanAttribute(element, `w:${name}`) ?? (bits & bit) !== 0;
   return {
     firstRow: flag("firstRow", 0x20),
     lastRow: flag("lastRow", 0x40),
