@@ -17,42 +17,33 @@ import type { NoteNumberingSettings } from "./note-numbers.ts";
 export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSettingsInput {
   const settings = document.__noteLayoutSettings ?? {};
   const { footnotePosition, endnotePosition = "docEnd", sectionNoteNumbering = [] } = settings;
-  const footnote: NoteNumbering = {
-    format: settings.footnoteNumberFormat,
-    customFormat: settings.footnoteNumberCustomFormat,
-    start: settings.footnoteNumberStart,
-    restart: settings.footnoteNumberRestart,
-  };
-  const endnote: NoteNumbering = {
-    format: settings.endnoteNumberFormat,
-    customFormat: settings.endnoteNumberCustomFormat,
-    start: settings.endnoteNumberStart,
-    restart: settings.endnoteNumberRestart,
-  };
+  const common = ofBoth(
+    (kind): NoteNumbering => ({
+      format: settings[`${kind}NumberFormat`],
+      customFormat: settings[`${kind}NumberCustomFormat`],
+      start: settings[`${kind}NumberStart`],
+      restart: settings[`${kind}NumberRestart`],
+    }),
+  );
   const stated = sectionNoteNumbering.map((section) => section.footnotePosition);
   return {
     footnotePosition:
       footnotePosition ?? stated.find((one) => one && one !== "pageBottom") ?? "pageBottom",
     endnotePosition,
-    numbering: {
-      footnote: numberingOf("footnote", footnote),
-      endnote: numberingOf("endnote", endnote),
-    },
+    numbering: ofBoth((kind) => numberingOf(kind, common[kind])),
     sections: sectionNoteNumbering.map(
       (section): SectionNoteSettings => ({
-        numbering: {
-          footnote: numberingOf("footnote", footnote, section.footnote),
-          endnote: numberingOf("endnote", endnote, section.endnote),
-        },
+        numbering: ofBoth((kind) => numberingOf(kind, common[kind], section[kind])),
         footnotePosition: section.footnotePosition ?? footnotePosition ?? "pageBottom",
         ...columnsOf(section.footnoteColumns),
       }),
     ),
-    separators: {
-      footnote: separatorsOf(document, "footnote"),
-      endnote: separatorsOf(document, "endnote"),
-    },
+    separators: ofBoth((kind) => separatorsOf(document, kind)),
   };
+}
+
+function ofBoth<Value>(read: (kind: NoteKind) => Value): Readonly<Record<NoteKind, Value>> {
+  return { footnote: read("footnote"), endnote: read("endnote") };
 }
 
 const MOST_COLUMNS = 45;

@@ -95,26 +95,19 @@ function entriesOf(
   isHidden: boolean,
   nextVisible: () => Block | undefined,
 ): SequenceEntry[] {
+  const passing: SequenceEntry = { kind: "consume-source", source };
+  const pageBreak: SequenceEntry = { kind: "authored-break", break: "pageBreakBefore", source };
   switch (block.type) {
     case "paragraph": {
-      if (isHidden)
-        return keepsPageBreak(block, nextVisible())
-          ? [{ kind: "authored-break", break: "pageBreakBefore", source }]
-          : [{ kind: "consume-source", source }];
+      if (isHidden) return [keepsPageBreak(block, nextVisible()) ? pageBreak : passing];
       const input = buildParagraphBlockInput(block, source);
       const entry: SequenceEntry = { kind: "body-block", block: input };
-      return input.pageBreakBefore
-        ? [{ kind: "authored-break", break: "pageBreakBefore", source }, entry]
-        : [entry];
+      return input.pageBreakBefore ? [pageBreak, entry] : [entry];
     }
     case "table": {
-      const entry: SequenceEntry = {
-        kind: "body-block",
-        block: { kind: "table", source, table: block },
-      };
-      return startsPage(block.rows[0]) && !block.tblpPr
-        ? [{ kind: "authored-break", break: "pageBreakBefore", source }, entry]
-        : [entry];
+      const input = { kind: "table", source, table: block } as const;
+      const entry: SequenceEntry = { kind: "body-block", block: input };
+      return startsPage(block.rows[0]) && !block.tblpPr ? [pageBreak, entry] : [entry];
     }
     case "pageBreak": {
       const { sameSourceParagraphAsPrevious: isFurther } = block;
@@ -127,7 +120,7 @@ function entriesOf(
       return [{ kind: "authored-break", break: "column", source, ...leading }];
     }
     default:
-      return [{ kind: "consume-source", source }];
+      return [passing];
   }
 }
 
