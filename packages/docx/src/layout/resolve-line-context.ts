@@ -6,19 +6,9 @@ import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import type { DocumentLayoutOptions, ParagraphLineContext } from "../paragraph/line-context.ts";
 import { hasEastAsianText } from "../prepare/document-options.ts";
 import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
-import { lineEndJustificationMode } from "../text/lines/line-edge-policy.ts";
+import { justifiedAlignments, lineEndJustificationMode } from "../text/lines/line-edge-policy.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { LineGrid } from "../text/runs/text-environment.ts";
-
-const justified = new Set<Paragraph["alignment"]>([
-  "both",
-  "justify",
-  "distribute",
-  "lowKashida",
-  "mediumKashida",
-  "highKashida",
-  "thaiDistribute",
-]);
 
 interface KnownContext {
   readonly section: SectionLayout;
@@ -88,7 +78,7 @@ function resolveContext(
     spaceAfterPt: paragraph.spaceAfter ?? 0,
     baseRtl,
     inTable,
-    isJustified: justified.has(alignment),
+    isJustified: justifiedAlignments.has(alignment),
     stretchLastLine: alignment === "distribute",
     tabStops: tabStops(paragraph, compat),
     defaultTabPt,

@@ -1,6 +1,6 @@
 import type { Columns, FinalSection, PageGeometry } from "@orvane/core/models/word-section";
 import type { SectionColumn, SectionGrid, SectionLayout } from "./section-layout.ts";
-import { lyingGeometry, writingModeOf } from "./vertical-section.ts";
+import { lyingGeometry, writingModes } from "./vertical-section.ts";
 
 const DEFAULT_COLUMN_GAP_PT = 36;
 /** The file counts the grid's extra character width in these parts of a point. */
@@ -23,7 +23,7 @@ export function buildSectionLayout(
 ): SectionLayout {
   const sheet = withRoomForText(authored);
   const { columns, textDirection = "lrTb", vAlign = "top", lineNumbering } = properties;
-  const writingMode = writingModeOf(textDirection);
+  const writingMode = writingModes.get(textDirection);
   const geometry = writingMode ? lyingGeometry(sheet, writingMode) : sheet;
   return {
     geometry,

@@ -5,22 +5,14 @@ import { type Affine, identity } from "@orvane/core/canvas/affine";
 import type { PageGeometry } from "@orvane/core/models/word-section";
 import type { SectionLayout, SectionWritingMode } from "./section-layout.ts";
 
-/** Undefined for lines that run across the page. */
-export function writingModeOf(
-  direction: SectionLayout["textDirection"],
-): SectionWritingMode | undefined {
-  switch (direction) {
-    case "tbRl":
-    case "tbRlV":
-      return "vertical-rl";
-    case "tbLrV":
-      return "vertical-lr";
-    case "btLr":
-      return "sideways-lr";
-    default:
-      return undefined;
-  }
-}
+/** Those of lines that don't run across the page. */
+export const writingModes: ReadonlyMap<SectionLayout["textDirection"], SectionWritingMode> =
+  new Map([
+    ["tbRl", "vertical-rl"],
+    ["tbRlV", "vertical-rl"],
+    ["tbLrV", "vertical-lr"],
+    ["btLr", "sideways-lr"],
+  ]);
 
 /** The section as its page is printed. */
 export function sheetOf(section: SectionLayout): SectionLayout {

@@ -56,7 +56,7 @@ function leaderShapeOf(
   service: TextLayoutService,
 ): RetainedTabSegment["leaderShape"] {
   if (!leader || leader === "none" || !style || !textShapeRequest) return undefined;
-  const text = leaderGlyph(leader);
+  const text = leaderGlyphs[leader] ?? ".";
   const { advancePt, spans } = service.shape(standaloneShapeRequest(textShapeRequest, text));
   const [span] = spans;
   if (!span || advancePt <= 0) return undefined;
@@ -71,19 +71,13 @@ function leaderShapeOf(
   };
 }
 
-function leaderGlyph(leader: NonNullable<TabSegment["leader"]>): string {
-  switch (leader) {
-    case "hyphen":
-      return "-";
-    case "underscore":
-    case "heavy":
-      return "_";
-    case "middleDot":
-      return "·";
-    default:
-      return ".";
-  }
-}
+/** All others are dots. */
+const leaderGlyphs: Partial<Record<NonNullable<TabSegment["leader"]>, string>> = {
+  hyphen: "-",
+  underscore: "_",
+  heavy: "_",
+  middleDot: "·",
+};
 
 interface PictureLine {
   readonly request: RetainedLinesRequest;

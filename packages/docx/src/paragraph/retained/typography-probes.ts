@@ -111,16 +111,8 @@ function highLetters({ script }: TextSegment): string {
 
 type EmphasisMark = NonNullable<SegmentStyle["emphasisMark"]>;
 
-function emphasisMarkGlyph(mark: EmphasisMark): string {
-  switch (mark) {
-    case "circle":
-      return "○";
-    case "comma":
-      return "﹅";
-    default:
-      return "•";
-  }
-}
+/** All others are dots. */
+const emphasisMarkGlyphs: Partial<Record<EmphasisMark, string>> = { circle: "○", comma: "﹅" };
 
 /**
  * A mark is at most so many times as high as its text. Some fonts draw commas for emphasis
@@ -134,7 +126,7 @@ function emphasisGlyph(
   request: ShapeRequest,
   service: TextLayoutService,
 ): NonNullable<RetainedTypography["emphasis"]>["mark"] {
-  const text = emphasisMarkGlyph(mark);
+  const text = emphasisMarkGlyphs[mark] ?? "•";
   const shapeIn = (fontSizePt: number) =>
     service.shape({
       ...standaloneShapeRequest(request, text),

@@ -14,6 +14,16 @@ import type { ClosingMarkHang, KashidaLineFit } from "./line-records.ts";
 
 type Alignment = Paragraph["alignment"];
 
+export const justifiedAlignments: ReadonlySet<Alignment> = new Set([
+  "both",
+  "justify",
+  "distribute",
+  "lowKashida",
+  "mediumKashida",
+  "highKashida",
+  "thaiDistribute",
+]);
+
 export interface JustificationRequest {
   readonly alignment?: Alignment;
   readonly isLastLine: boolean;

@@ -16,7 +16,7 @@ import {
   planCharacterDistribution,
   planTotal,
 } from "./justification-plans.ts";
-import { stretchWithKashida } from "./kashida.ts";
+import { type KashidaLevel, stretchWithKashida } from "./kashida.ts";
 import type { RetainedSegment } from "./placement-records.ts";
 import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { planThaiDistribution } from "./thai-distribution.ts";
@@ -101,7 +101,7 @@ function spreadCharacters(request: LinePlacementRequest, state: JustificationSta
 
 /** Lengthened strokes come first, where the author wants them. */
 function fillRtlLine(request: LinePlacementRequest, state: JustificationState): JustifiedLine {
-  const level = kashidaLevel(request.alignment);
+  const level = kashidaLevels.get(request.alignment);
   const neededPt = slackOf(state);
   const longer =
     level && neededPt > 0
@@ -164,22 +164,22 @@ function fillRetainedGaps(
     segIndex < lastContent.segIndex ||
     (segIndex === lastContent.segIndex && cpOffset < lastContent.cpOffset);
   const contentPt = contentWidth(segments);
-  const found = distributeJustificationSlack(segments.map(emptyItem), targetPt - takenPt, {
-    gapModel: { gaps: gaps.filter(isOpen) },
-    proportional: true,
-    minFactor: isCompressed ? undefined : -MOST_SHRINKING,
-    unweightedExpansion: {
-      gaps: expansionGaps.filter((gap) => isOpen(gap) && isBeforeLast(gap)),
-      slack: roomPt - contentPt + Math.min(hang.rightPt, lineEndSeparatorPt) - takenPt,
+  const found = distributeJustificationSlack(
+    segments.map(() => ({})),
+    targetPt - takenPt,
+    {
+      gapModel: { gaps: gaps.filter(isOpen) },
+      proportional: true,
+      minFactor: isCompressed ? undefined : -MOST_SHRINKING,
+      unweightedExpansion: {
+        gaps: expansionGaps.filter((gap) => isOpen(gap) && isBeforeLast(gap)),
+        slack: roomPt - contentPt + Math.min(hang.rightPt, lineEndSeparatorPt) - takenPt,
+      },
     },
-  });
+  );
   const plan = addTrailingGaps(alignGapPlanToClusters(found, segments), autoSpace?.trailingByIndex);
   const filled = withPlan(state, plan, found?.usedUnweightedExpansion ? contentPt : visibleWidthPt);
   return { ...filled, isCentred: centresInstead(state, filled.stretchPt, slackPt) };
-}
-
-function emptyItem() {
-  return {};
 }
 
 /** The last character that is no space at the line's end. */
@@ -211,7 +211,7 @@ function fillFreeGaps(request: LinePlacementRequest, state: JustificationState):
   const endsHere = line.endsWithBreak || (isLastLine && endsAtHardBreak);
   const opensCharacters =
     isStretching &&
-    !(isInnerLine && (isThai || kashidaLevel(alignment) !== undefined)) &&
+    !(isInnerLine && (isThai || kashidaLevels.has(alignment))) &&
     !(endsHere && !stretchesLastLine(request));
   const thaiWidths =
     request.thaiProportionalSpread && isStretching && (line.endsWithBreak || !isLastLine)
@@ -248,24 +248,17 @@ function centresInstead(
   );
 }
 
-function kashidaLevel(alignment: LinePlacementRequest["alignment"]) {
-  switch (alignment) {
-    case "lowKashida":
-      return "low";
-    case "mediumKashida":
-      return "medium";
-    case "highKashida":
-      return "high";
-    default:
-      return undefined;
-  }
-}
+const kashidaLevels: ReadonlyMap<LinePlacementRequest["alignment"], KashidaLevel> = new Map([
+  ["lowKashida", "low"],
+  ["mediumKashida", "medium"],
+  ["highKashida", "high"],
+]);
 
 function stretchesLastLine({
   alignment,
   lineEndJustificationBeforeMode15: isBefore15,
 }: LinePlacementRequest): boolean {
-  return kashidaLevel(alignment) === undefined && !(alignment === "thaiDistribute" && isBefore15);
+  return !kashidaLevels.has(alignment) && !(alignment === "thaiDistribute" && isBefore15);
 }
 
 interface WidenedAutoSpace {

@@ -1,9 +1,8 @@
 // Puts the items of one broken line in their places: aligned, justified, in visual order,
 // with all that is drawn about them. Points; y grows downwards.
 
-import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
-import { justificationModeOf } from "../lines/line-edge-policy.ts";
+import { justificationModeOf, justifiedAlignments } from "../lines/line-edge-policy.ts";
 import {
   bidiOrderingModel,
   visualOrderWithRubyGroups,
@@ -25,6 +24,7 @@ import { addRunBorders } from "./run-borders.ts";
 import {
   advanceFrom,
   clipPlacement,
+  isRtlSegment,
   noHang,
   type SpaceHang,
   trailingSpaceHang,
@@ -177,10 +177,6 @@ function hangOf(
   return { ...noHang, rightPt: trailingSpacePt(segments) };
 }
 
-function isRtlSegment(segment: RetainedSegment): boolean {
-  return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
-}
-
 function physicalAlignment({
   alignment,
   baseRtl,
@@ -189,23 +185,10 @@ function physicalAlignment({
   if (displayMath) {
     return displayMath === "left" || displayMath === "right" ? displayMath : "center";
   }
-  switch (alignment) {
-    case "center":
-      return "center";
-    case "both":
-    case "justify":
-    case "distribute":
-    case "lowKashida":
-    case "mediumKashida":
-    case "highKashida":
-    case "thaiDistribute":
-      return "justify";
-    case "end":
-    case "right":
-      return baseRtl ? "left" : "right";
-    default:
-      return baseRtl ? "right" : "left";
-  }
+  if (justifiedAlignments.has(alignment)) return "justify";
+  if (alignment === "center") return "center";
+  const isAtEnd = alignment === "end" || alignment === "right";
+  return isAtEnd === baseRtl ? "left" : "right";
 }
 
 function alignmentOffset(

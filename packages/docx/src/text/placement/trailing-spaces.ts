@@ -130,10 +130,7 @@ export function trailingSpaceHang(
   const open = lastSpaces(segments);
   if (open.size === 0) return noHang;
   const visible = order.filter((index) => segments[index]!.kind !== "anchor-host");
-  const isRtl = (index: number) => {
-    const segment = segments[index]!;
-    return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
-  };
+  const isRtl = (index: number) => isRtlSegment(segments[index]!);
   const takeFrom = (indices: readonly number[], hangsHere: (index: number) => boolean): number => {
     let widthPt = 0;
     for (const index of indices) {
@@ -147,18 +144,15 @@ export function trailingSpaceHang(
   };
   const rightPt = takeFrom(visible.toReversed(), (index) => !isRtl(index));
   const leftPt = takeFrom(visible, isRtl);
-  const interior = Array.from(open, ([index, { isAll, widthPt }]) => ({
-    owner: isAll || !isRtl(index) ? index : visible[visible.indexOf(index) - 1],
-    widthPt,
-  }));
-  return { rightPt, leftPt, interior: interior.filter(hasOwner) };
+  const interior = Array.from(open).flatMap(([index, { isAll, widthPt }]) => {
+    const owner = isAll || !isRtl(index) ? index : visible[visible.indexOf(index) - 1];
+    return owner === undefined ? [] : { owner, widthPt };
+  });
+  return { rightPt, leftPt, interior };
 }
 
-function hasOwner(spaces: { owner: number | undefined; widthPt: number }): spaces is {
-  owner: number;
-  widthPt: number;
-} {
-  return spaces.owner !== undefined;
+export function isRtlSegment(segment: RetainedSegment): boolean {
+  return segment.kind === "text" && (segment.rtl || hasRtlText(segment.text));
 }
 
 interface LastSpaces {
