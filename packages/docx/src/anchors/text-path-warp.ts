@@ -15,7 +15,11 @@ export function textPathWarp({
   subpaths = [],
   textPath,
 }: Pick<ShapeRun, "subpaths" | "textPath">): TextWarp | undefined {
-  const edgeOf = textPath?.xScale ? edgeByWidth : edgeByLength;
+  const edgeOf = (line: readonly Point[]): WarpEdge => {
+    // Letters may be as wide on a slope as anywhere.
+    const { length, pointAt } = measureLine(line, textPath?.xScale ? Math.abs : undefined);
+    return (along) => pointAt(along * length);
+  };
   // Shapes whose formulas are missing have lines without any length.
   const lines = subpaths.flatMap(flattenCustomPath).filter(hasLength);
   const [upper, lower] = lines;
@@ -48,15 +52,4 @@ function isClockwise(line: readonly Point[]): boolean {
     return sum + x * next.y - next.x * y;
   }, 0);
   return area > LEVEL_WITHIN;
-}
-
-function edgeByLength(line: readonly Point[]): WarpEdge {
-  const { length, pointAt } = measureLine(line);
-  return (along) => pointAt(along * length);
-}
-
-/** Letters are as wide on a slope as anywhere. */
-function edgeByWidth(line: readonly Point[]): WarpEdge {
-  const { length, pointAt } = measureLine(line, (dx) => Math.abs(dx));
-  return (along) => pointAt(along * length);
 }

@@ -147,18 +147,7 @@ export function collectPageText(
       pieces.push(last);
     };
     const addSign = (text: string, bounds: RectPt, more: Partial<PageRun> = {}) =>
-      add({
-        text,
-        font: "",
-        letterSpacingPt: 0,
-        scaleX: 1,
-        kerning: "none",
-        direction: "ltr",
-        bounds,
-        textBounds: bounds,
-        clusterBoxes: [],
-        ...more,
-      });
+      add({ ...anywhere, text, bounds, textBounds: bounds, ...more });
     const addTab = (bounds: RectPt, isLabel?: boolean) => addSign("\t", bounds, { isLabel });
     // They come from left to right, which is not how every language is read.
     const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);

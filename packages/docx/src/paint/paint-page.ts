@@ -39,8 +39,7 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   const { widthPt, heightPt, background } = page;
   context.save();
   const defaultTextColor = asWritten(context, options.defaultTextColor);
-  const { a, b, c, d, e, f } = pointToPixel;
-  context.setTransform(a, b, c, d, e, f);
+  context.setTransform(pointToPixel);
   context.fillStyle = background?.color ?? "#ffffff";
   context.fillRect(0, 0, widthPt, heightPt);
   context.textRendering = "geometricPrecision";
@@ -252,15 +251,13 @@ class CanvasVisitor implements PageVisitor {
   #enter({ pointToPage, clips }: PaintFrame): void {
     const context = this.#context;
     for (const clip of clips) {
-      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
-      context.setTransform(a, b, c, d, e, f);
+      context.setTransform(multiply(this.#pointToPixel, clip.pointToPage));
       context.beginPath();
       for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
         context.rect(xPt, yPt, widthPt, heightPt);
       context.clip();
     }
-    const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
-    context.setTransform(a, b, c, d, e, f);
+    context.setTransform(multiply(this.#pointToPixel, pointToPage));
   }
 }
 

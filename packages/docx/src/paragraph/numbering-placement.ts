@@ -1,6 +1,7 @@
 // A list label on the first line of its paragraph, and the box that borders and shading
 // draw about text and label. Points.
 
+import { hasCharacterGrid } from "../text/lines/character-grid.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { planDecorationLines } from "../text/placement/decoration-lines.ts";
 import { moveClusters } from "../text/placement/move-clusters.ts";
@@ -266,13 +267,10 @@ function isPlainNumberedParagraph(
   );
 }
 
-function isTopLevelBodyParagraph({ source, ordinaryFlow, cell }: ParagraphLayoutRequest): boolean {
-  const { story, storyInstance, path } = source;
-  return story === "body" && storyInstance === "body" && path.length === 1 && ordinaryFlow && !cell;
-}
-
 function isPlainBodyParagraph(request: ParagraphLayoutRequest): boolean {
-  const { grid } = request.context;
-  const hasCharacterGrid = grid.type === "linesAndChars" || grid.type === "snapToChars";
-  return isTopLevelBodyParagraph(request) && !grid.linePitchPt && !hasCharacterGrid;
+  const { source, ordinaryFlow, cell, context } = request;
+  const { story, storyInstance, path } = source;
+  const isTopLevel = story === "body" && storyInstance === "body" && path.length === 1;
+  const hasGrid = context.grid.linePitchPt || hasCharacterGrid(context.grid);
+  return isTopLevel && ordinaryFlow && !cell && !hasGrid;
 }

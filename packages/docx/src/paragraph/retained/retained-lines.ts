@@ -3,6 +3,7 @@
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { isMultiple, lineBoxHeight } from "../../text/line-heights/line-box-height.ts";
+import { hasCharacterGrid } from "../../text/lines/character-grid.ts";
 import type { MeasuredLine } from "../../text/lines/line-records.ts";
 import { measureCharacters } from "../../text/lines/segment-measurer.ts";
 import { textsOfRuns } from "../../text/placement/cluster-boxes.ts";
@@ -224,7 +225,7 @@ function settingOf({
     thaiProportionalSpread:
       alignment === "thaiDistribute" &&
       compat.thaiDistributeProportionalSpread &&
-      !hasCharacterGrid(context),
+      !hasCharacterGrid(context.grid),
     // Readers of vertical Japanese expect them to the right.
     underlineOverSide: verticalCJK === true && pageWritingMode === "vertical-rl",
     text: layoutServices.text,
@@ -234,10 +235,6 @@ function settingOf({
 function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
   if (!numbering) return context.firstIndentPt;
   return layout.numberingFirstLine?.lineStartOffsetPt ?? numbering.bodyOffsetPt;
-}
-
-function hasCharacterGrid({ grid }: ParagraphLineContext): boolean {
-  return grid.type === "linesAndChars" || grid.type === "snapToChars";
 }
 
 function displayMathOf(

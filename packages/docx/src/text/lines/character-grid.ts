@@ -12,6 +12,11 @@ import { isInvisible } from "./line-widths.ts";
 
 const TOLERANCE = 1e-9;
 
+/** Whether characters are spaced by it, in cells or not. */
+export function hasCharacterGrid(grid: LineGrid | undefined): boolean {
+  return grid?.type === "linesAndChars" || grid?.type === "snapToChars";
+}
+
 /** Undefined for grids without cells. */
 export function cellPitch(grid: LineGrid | undefined): number | undefined {
   return grid?.type === "snapToChars" ? grid.characterPitchPt : undefined;

@@ -13,12 +13,13 @@ import { autoSpaceLeading, standsInOnePiece } from "../segments/segment-advance.
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { hasEastAsianCharacter, isFreeCharacter } from "../shaping/text-classes.ts";
 import type { Breaker } from "./breaker-records.ts";
+import { hasCharacterGrid } from "./character-grid.ts";
 import type { LineGapModel, LineGapPlan } from "./line-records.ts";
 
 export function justifiedCompressionEligible({ request }: Breaker): boolean {
   const { justifiedCompression, baseRtl, widthPolicy, characterGrid } = request;
-  const hasCells = characterGrid?.type === "snapToChars" || characterGrid?.type === "linesAndChars";
-  return justifiedCompression !== undefined && !baseRtl && widthPolicy === "bounded" && !hasCells;
+  const isFree = !baseRtl && widthPolicy === "bounded" && !hasCharacterGrid(characterGrid);
+  return justifiedCompression !== undefined && isFree;
 }
 
 /** An item that stands on the line, or is about to. */

@@ -5,7 +5,7 @@ import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "../floats/float-records.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
-import { isNoBreakOffset } from "../segments/slice-segment.ts";
+import { firstCharacterEnd, isNoBreakOffset } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import type { Breaker } from "./breaker-records.ts";
 
@@ -83,7 +83,7 @@ function shortestLegalHead({ request: { kinsoku } }: Breaker, segment: TextSegme
   const { text, seaBreaks, explicitBreaks } = segment;
   if (segment.fitText || segment.rubyGroup || segment.style.tateChuYoko) return text.length;
   const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
-  if (segment.hardJoinPrev) return graphemeClusterOffsets(text).find(isFree) ?? text.length;
+  if (segment.hardJoinPrev) return firstCharacterEnd(segment);
   if (seaBreaks) return seaBreaks[0] ?? text.length;
   if (breakableEastAsianText(text)) {
     const characters = Array.from(text);

@@ -1,6 +1,7 @@
 // Text segments are cut wherever a line ends inside them. The copy keeps what belongs to
 // its part of the text and has to be measured anew.
 
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { sliceShapeRequest } from "../shaping/shape-request.ts";
 import type { MeasuredText, SourceBoundary, TextSegment } from "./segment-records.ts";
 
@@ -66,4 +67,10 @@ export function advanceBoundary(boundary: SourceBoundary, by: number): SourceBou
 /** Both ends of a stretch that must stay whole belong to it. */
 export function isNoBreakOffset({ noBreakRanges }: TextSegment, offset: number): boolean {
   return noBreakRanges?.some(({ start, end }) => offset === start || offset === end) ?? false;
+}
+
+/** What a line takes that has nothing else on it. */
+export function firstCharacterEnd(segment: TextSegment): number {
+  const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
+  return graphemeClusterOffsets(segment.text).find(isFree) ?? segment.text.length;
 }

@@ -2,13 +2,12 @@
 // one is placed, the rest is looked at: up to where the word may be cut for the first
 // time, or to its end.
 
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { rtlWithoutVisiblePrefix, visibleLength } from "../lines/line-widths.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
-import { isNoBreakOffset } from "../segments/slice-segment.ts";
+import { firstCharacterEnd } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 
 export interface JoinedWordRequest {
@@ -90,10 +89,7 @@ function isPartOfWord(segment: TextSegment, mode: JoinedWordRequest["mode"]): bo
 
 function firstCut(segment: TextSegment, mode: JoinedWordRequest["mode"]): number {
   const { text } = segment;
-  if (segment.hardJoinPrev) {
-    const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
-    return graphemeClusterOffsets(text).find(isFree) ?? text.length;
-  }
+  if (segment.hardJoinPrev) return firstCharacterEnd(segment);
   if (segment.seaBreaks) return segment.seaBreaks[0] ?? text.length;
   const [firstBreak] = segment.explicitBreaks ?? [];
   if (mode !== "whole-word" && firstBreak !== undefined) return firstBreak;

@@ -7,13 +7,13 @@ import { flush } from "../lines/flush-line.ts";
 import { fitsMeasuredWidth, lineWidthAt, visibleLength } from "../lines/line-widths.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
-import { sliceSegment } from "../segments/slice-segment.ts";
+import { firstCharacterEnd, sliceSegment } from "../segments/slice-segment.ts";
 import {
   requeueTail,
   retractCurrentLineForLeadingKinsoku,
   retractLineEndForbidden,
 } from "./kinsoku-retraction.ts";
-import { emergencyTextSplit, firstCharacterEnd, queueEmergencyTail } from "./text-splits.ts";
+import { emergencyTextSplit, queueEmergencyTail } from "./text-splits.ts";
 
 export interface TextCandidate {
   readonly segment: TextSegment;

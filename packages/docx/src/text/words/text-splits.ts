@@ -20,12 +20,6 @@ export function emergencyTextSplit(breaker: Breaker, segment: TextSegment, width
   return end;
 }
 
-/** What a line takes that has nothing else on it. */
-export function firstCharacterEnd(segment: TextSegment): number {
-  const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
-  return graphemeClusterOffsets(segment.text).find(isFree) ?? segment.text.length;
-}
-
 /** The last of the text's own breaks that fits; 0 for none. */
 export function explicitTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
   const { seaBreaks, explicitBreaks = [] } = segment;
