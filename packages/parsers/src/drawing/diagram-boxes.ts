@@ -7,7 +7,7 @@ import { hsl } from "d3-color";
 import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { diagramPoints, lettersOf } from "./diagram-points.ts";
-import type { Frame } from "./frames.ts";
+import { type Frame, frameMarkup } from "./frames.ts";
 
 type Size = Pick<Frame, "width" | "height">;
 type Place = Size & Pick<Frame, "x" | "y">;
@@ -96,10 +96,7 @@ export function diagramBox(
   const ink = element("a:schemeClr", { val: "dk1" });
   return element("p:sp", {}, [
     element("p:spPr", {}, [
-      element("a:xfrm", {}, [
-        element("a:off", { x: Math.round(x), y: Math.round(y) }),
-        element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
-      ]),
+      frameMarkup({ left: x, top: y, width, height }),
       element("a:prstGeom", { prst: "rect" }),
       element("a:solidFill", {}, [paper]),
       element("a:ln", { w: EMU_PER_POINT }, [element("a:solidFill", {}, [accent])]),

@@ -7,6 +7,7 @@ import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-elemen
 import { diagramBox, fittingPoints, LEAST_POINTS } from "./diagram-boxes.ts";
 import { diagramPoints, lettersOf } from "./diagram-points.ts";
 import type { Frame } from "./frames.ts";
+import { frameMarkup } from "./frames.ts";
 
 const MOST_LEVELS = 8;
 const MOST_BOXES = 200;
@@ -94,16 +95,14 @@ function spansOf(levels: readonly number[]): readonly Span[] {
 }
 
 function line(fromX: number, fromY: number, toX: number, toY: number): XmlElement {
-  const [x, y] = [Math.min(fromX, toX), Math.min(fromY, toY)];
   return element("p:cxnSp", {}, [
     element("p:spPr", {}, [
-      element("a:xfrm", {}, [
-        element("a:off", { x: Math.round(x), y: Math.round(y) }),
-        element("a:ext", {
-          cx: Math.round(Math.abs(toX - fromX)),
-          cy: Math.round(Math.abs(toY - fromY)),
-        }),
-      ]),
+      frameMarkup({
+        left: Math.min(fromX, toX),
+        top: Math.min(fromY, toY),
+        width: Math.abs(toX - fromX),
+        height: Math.abs(toY - fromY),
+      }),
       element("a:prstGeom", { prst: "line" }),
       element("a:ln", { w: EMU_PER_POINT }, [
         element("a:solidFill", {}, [element("a:schemeClr", { val: "accent1" })]),

@@ -4,6 +4,7 @@
 
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import type { ElementBase } from "@orvane/core/models/slide";
+import { element } from "../xml/build-element.ts";
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { angleAttribute, emuAttribute, wholeTurnsOff } from "./measures.ts";
 
@@ -39,6 +40,17 @@ export function readFrame(transform: XmlElement | undefined): Frame | undefined 
     flipH: booleanAttribute(transform, "flipH") ?? false,
     flipV: booleanAttribute(transform, "flipV") ?? false,
   };
+}
+
+/** An `a:xfrm`. */
+export function frameMarkup(
+  { left, top, width, height }: Readonly<Record<"left" | "top" | "width" | "height", number>>,
+  turn?: Parameters<typeof element>[1],
+): XmlElement {
+  return element("a:xfrm", turn, [
+    element("a:off", { x: Math.round(left), y: Math.round(top) }),
+    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
+  ]);
 }
 
 /** Reads a group's `a:xfrm`. `outer` places the group itself. */

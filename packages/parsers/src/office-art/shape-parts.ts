@@ -3,6 +3,7 @@
 // the group's own coordinates.
 
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
+import { frameMarkup } from "../drawing/frames.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtSurroundings, lookMarkup, pictureMarkup, pictureOf } from "./art-markup.ts";
@@ -56,7 +57,6 @@ export function uprightFrame({ properties }: ArtShape, frame: ShapeFrame): Shape
 
 /** An `a:xfrm`; that of a group tells the coordinates of its members as well. */
 export function transformMarkup(shape: ArtShape, frame: ShapeFrame): XmlElement {
-  const { left, top, width, height } = frame;
   const { flipH, flipV, group } = shape;
   const degrees = turnOfShape(shape);
   const turn = {
@@ -64,13 +64,14 @@ export function transformMarkup(shape: ArtShape, frame: ShapeFrame): XmlElement 
     ...(flipH && { flipH }),
     ...(flipV && { flipV }),
   };
-  const space = group && frameOf(group.space);
-  return element("a:xfrm", turn, [
-    element("a:off", { x: Math.round(left), y: Math.round(top) }),
-    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
-    space && element("a:chOff", { x: space.left, y: space.top }),
-    space && element("a:chExt", { cx: space.width, cy: space.height }),
-  ]);
+  const own = frameMarkup(frame, turn);
+  if (!group) return own;
+  const { left, top, width, height } = frameOf(group.space);
+  const space = [
+    element("a:chOff", { x: left, y: top }),
+    element("a:chExt", { cx: width, cy: height }),
+  ];
+  return { ...own, children: [...own.children, ...space] };
 }
 
 /** What stands in a `pic:pic` or `p:pic` below its names. */

@@ -2,9 +2,9 @@
 // itself how it looks, and what is written in it.
 
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { frameMarkup } from "../drawing/frames.ts";
 import { rgbMarkup } from "../office-art/art-colors.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
-import { frameMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnText, drawnText, readChanges } from "./drawn-text.ts";
@@ -54,12 +54,11 @@ export function olderShapeMarkup(
   const start = kind === LINE ? reader.u8() : 0;
   const hasText = kind === TEXT_BOX || kind === BUTTON;
   const text = hasText ? readBoxText(reader, hasName, macroBytes, surroundings) : undefined;
-  const attributes = { flipH: start === 1 || start === 2, flipV: start >= 2 };
-  const turned = element("a:xfrm", attributes, frameMarkup(frame).children);
+  const turn = { flipH: start === 1 || start === 2, flipV: start >= 2 };
   const ends = kind === LINE ? endsMarkup(flags & 0xf) : [];
   return element("p:sp", {}, [
     element("p:spPr", {}, [
-      turned,
+      frameMarkup(frame, turn),
       element("a:prstGeom", { prst }),
       fill,
       { ...line, children: [...line.children, ...ends] },

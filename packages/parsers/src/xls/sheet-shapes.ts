@@ -1,6 +1,7 @@
 // The shapes of a sheet as those of a newer drawing.
 
 import type { CellFont } from "@orvane/core/models/workbook";
+import { frameMarkup } from "../drawing/frames.ts";
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
@@ -15,7 +16,7 @@ import {
   uprightFrame,
 } from "../office-art/shape-parts.ts";
 import { wordArtMarkup } from "../office-art/word-art-text.ts";
-import { controlMarkup, frameMarkup } from "../xlsx/form-controls.ts";
+import { controlMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, objectKind } from "./drawn-objects.ts";

@@ -2,6 +2,7 @@
 // how they stand, but not how they look.
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import { frameMarkup } from "../drawing/frames.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element, solidFill } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -149,14 +150,6 @@ const arrowDown = [
   [0.5, 0.65],
   [0.8, 0.35],
 ] as const;
-
-/** An `a:xfrm`. */
-export function frameMarkup({ left, top, width, height }: ShapeFrame): XmlElement {
-  return element("a:xfrm", {}, [
-    element("a:off", { x: Math.round(left), y: Math.round(top) }),
-    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
-  ]);
-}
 
 function shape(prst: string, frame: ShapeFrame, look: Look): XmlElement {
   const outline = look.points

@@ -5,6 +5,7 @@ import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
+import { frameMarkup } from "../drawing/frames.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import { amountOf, emuLengthOf, readStyleText } from "../vml/style-text.ts";
@@ -20,13 +21,7 @@ import {
   xmlLimits,
 } from "../xml/xml-element.ts";
 import { readCellComments } from "./cell-comments.ts";
-import {
-  type Choice,
-  type ControlKind,
-  controlMarkup,
-  frameMarkup,
-  groupOf,
-} from "./form-controls.ts";
+import { type Choice, type ControlKind, controlMarkup, groupOf } from "./form-controls.ts";
 import { openDrawing, readObject, twoCellAnchor } from "./sheet-drawings.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
