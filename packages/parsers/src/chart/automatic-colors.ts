@@ -6,7 +6,7 @@ import type { Rgba } from "@orvane/core/drawingml/colours";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import { colorOf, opaqueHex, shadeColor, tintColor } from "../drawing/colours.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { readFillElement, themeFill } from "../drawing/fills.ts";
+import { readThemeFill } from "../drawing/fills.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { element } from "../xml/build-element.ts";
 import {
@@ -76,8 +76,7 @@ function intenseFill(color: string, context: DrawingContext): Fill | undefined {
   const reference = element("a:fillRef", { idx: INTENSE_FILL }, [
     element("a:srgbClr", { val: color }),
   ]);
-  const themed = themeFill(reference, context);
-  return themed && readFillElement(themed.element, themed.context);
+  return readThemeFill(reference, context);
 }
 
 /** Every eighth style is gray, the next has all accents, the others one accent each. */

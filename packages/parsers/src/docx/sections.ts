@@ -1,6 +1,7 @@
 // Sections of the body: page, margins, columns, and the headers and footers that each
 // has. A kind of header that a section does not state comes from the section before it.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import type { StorySet } from "@orvane/core/models/word-document";
 import type {
   ChapterNumbering,
@@ -146,7 +147,7 @@ function readPlacement(properties: XmlElement, context: ColorContext): SectionPl
 export function readGeometry(properties: XmlElement | undefined): Partial<PageGeometry> {
   const size = child(properties, "w:pgSz");
   const margins = child(properties, "w:pgMar");
-  const stated = {
+  return definedOnly({
     pageWidth: pageSide(size, "w:w"),
     pageHeight: pageSide(size, "w:h"),
     marginTop: twipsAttribute(margins, "w:top"),
@@ -155,8 +156,7 @@ export function readGeometry(properties: XmlElement | undefined): Partial<PageGe
     marginLeft: twipsAttribute(margins, "w:left"),
     headerDistance: twipsAttribute(margins, "w:header"),
     footerDistance: twipsAttribute(margins, "w:footer"),
-  };
-  return Object.fromEntries(Object.entries(stated).filter(([, value]) => value !== undefined));
+  });
 }
 
 /** A side without any length is none: the usual one holds. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { child } from "../xml/xml-element.ts";
 import { testContext as context, markup } from "./drawing-markup.fixture.ts";
 import { readEffects } from "./effects.ts";
-import { readFill, readFillElement, themeFill } from "./fills.ts";
+import { readFill, readThemeFill } from "./fills.ts";
 import { groupPlacement, placedDirectly, readFrame } from "./frames.ts";
 import { readCustomGeometry, readPreset } from "./geometry.ts";
 import { readLine, themeLine } from "./lines.ts";
@@ -133,11 +133,7 @@ test.each([
 test("gives a style of the theme the colour of its user", () => {
   const reference = markup('<a:fillRef idx="2"><a:schemeClr val="accent1"/></a:fillRef>')
     .children[0]!;
-  const style = themeFill(reference, context)!;
-  expect(readFillElement(style.element, style.context)).toEqual({
-    fillType: "solid",
-    color: "D0D8E8",
-  });
+  expect(readThemeFill(reference, context)).toEqual({ fillType: "solid", color: "D0D8E8" });
 });
 
 test("puts a line together from the shape and its style", () => {

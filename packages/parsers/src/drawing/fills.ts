@@ -19,7 +19,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { colorHex, readColor, readHex } from "./colours.ts";
-import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
+import { type DrawingContext, styleContext } from "./drawing-context.ts";
 import {
   angleAttribute,
   clamp,
@@ -55,7 +55,7 @@ export function readFill(
   return element && readFillElement(element, context, groupFill);
 }
 
-export function readFillElement(
+function readFillElement(
   element: XmlElement,
   context: DrawingContext,
   groupFill?: Fill,
@@ -86,14 +86,18 @@ export function readFillElement(
 }
 
 /**
- * Finds what an `a:fillRef`, a `p:bgRef` or their like names: 1 to 999 are fills, and from
+ * Reads what an `a:fillRef`, a `p:bgRef` or their like names: 1 to 999 are fills, and from
  * 1001 on come backgrounds.
  */
-export function themeFill(reference: XmlElement, context: DrawingContext): Sourced | undefined {
+export function readThemeFill(
+  reference: XmlElement | undefined,
+  context: DrawingContext,
+): Fill | undefined {
+  if (!reference) return undefined;
   const index = numberAttribute(reference, "idx") ?? 0;
   const { fills, backgroundFills } = context.theme;
   const element = index > 1000 ? backgroundFills[index - 1001] : fills[index - 1];
-  return element && { element, context: styleContext(reference, context) };
+  return element && readFillElement(element, styleContext(reference, context));
 }
 
 const flips = ["x", "y", "xy"] as const;

@@ -8,7 +8,7 @@ import type { Effects3D } from "@orvane/core/models/slide";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import type { DrawingContext, Sourced } from "./drawing-context.ts";
 import { readEffects, themeEffects } from "./effects.ts";
-import { fillElement, readFill, readFillElement, themeFill } from "./fills.ts";
+import { fillElement, readFill, readThemeFill } from "./fills.ts";
 import { firstStated } from "./first-stated.ts";
 import { readLine, themeLine } from "./lines.ts";
 import { readBlur, readFillOverlay } from "./picture-effects.ts";
@@ -48,9 +48,7 @@ export function readLook(looks: readonly LookSource[], groupFill?: Fill): ShapeL
 
 function fillOf({ properties, style, context }: LookSource, groupFill?: Fill): Fill | undefined {
   if (fillElement(properties)) return readFill(properties, context, groupFill);
-  const reference = child(style, "a:fillRef");
-  const themed = reference && themeFill(reference, context);
-  return themed && readFillElement(themed.element, themed.context);
+  return readThemeFill(child(style, "a:fillRef"), context);
 }
 
 function lineOf({ properties, style, context }: LookSource): Sourced | undefined {

@@ -1,6 +1,7 @@
 // How paragraphs and letters look, as runs and list levels store it: a mask says which
 // members follow, in a fixed order. Lengths are 576ths of an inch.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import { languageTagOfId } from "@orvane/core/number-symbols/language-ids";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 
@@ -81,7 +82,7 @@ export class FormatReader {
     const flags = mask & 0xf ? this.word() : 0;
     const flag = (bit: number) => (has(bit) ? (flags & (1 << bit)) !== 0 : undefined);
     const word = (bit: number) => (has(bit) ? this.signedWord() : undefined);
-    return withValues<ParagraphFormat>({
+    return definedOnly<ParagraphFormat>({
       hasBullet: flag(0),
       bulletHasFont: flag(1),
       bulletHasColor: flag(2),
@@ -122,7 +123,7 @@ export class FormatReader {
     const eastAsianFont = word(21);
     // The next word names the font of letters beyond ASCII, which the first font serves as well.
     word(22);
-    return withValues<LetterFormat>({
+    return definedOnly<LetterFormat>({
       bold: flag(0),
       italic: flag(1),
       underline: flag(2),
@@ -155,10 +156,4 @@ export class FormatReader {
     this.at += 4 * marks;
     return language;
   }
-}
-
-function withValues<Format>(format: { readonly [Name in keyof Format]: Format[Name] | undefined }) {
-  return Object.fromEntries(
-    Object.entries(format).filter(([, value]) => value !== undefined),
-  ) as Format;
 }

@@ -1,14 +1,13 @@
 // Older files keep the pictures of embedded objects and controls in a drawing of older
 // vector markup beside the slide, under the identifier of the object's shape.
 
-import { asError } from "@orvane/core/errors/coded-errors";
 import { pictureFinder, type StoredPicture } from "../drawing/drawing-context.ts";
 import type { Frame } from "../drawing/frames.ts";
 import type { OfficeParts } from "../package/office-package.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
 import { emuLengthOf, readStyleText } from "../vml/style-text.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 import type { DrawingPlace } from "./shape.ts";
+import { readOrNote } from "./slide-scope.ts";
 
 interface OlderPreview {
   readonly picture: StoredPicture;
@@ -23,13 +22,7 @@ export function findOlderPreview(
 ): OlderPreview | undefined {
   const part = view.relationships.firstPart("vmlDrawing");
   if (part === undefined || shapeId === undefined) return undefined;
-  try {
-    return readPreview(scope.deck.file, part, shapeId);
-  } catch (error) {
-    if (error instanceof ParserLimitError) throw error;
-    scope.failures.push({ partPath: part, message: asError(error).message });
-    return undefined;
-  }
+  return readOrNote(scope.failures, part, () => readPreview(scope.deck.file, part, shapeId));
 }
 
 function readPreview(file: OfficeParts, part: string, shapeId: string): OlderPreview | undefined {

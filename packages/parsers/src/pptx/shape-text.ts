@@ -1,6 +1,7 @@
 // The text of a shape: its list levels start from the styles of the master or the deck,
 // take the font and colour of the shape's own style, and end with its placeholders.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import type { TextBody } from "@orvane/core/models/slide";
 import { colorHex, readColor } from "../drawing/colours.ts";
 import type { Sourced } from "../drawing/drawing-context.ts";
@@ -10,7 +11,7 @@ import { textKind } from "./placeholders.ts";
 import type { DrawingScope, SheetView } from "./slide-scope.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
 import { readTextBody } from "./text/text-body.ts";
-import { definedOnly, type TextLook } from "./text/text-look.ts";
+import type { TextLook } from "./text/text-look.ts";
 
 /** Nothing for shapes without letters or equations. */
 export function readShapeText(

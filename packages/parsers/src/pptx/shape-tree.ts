@@ -1,14 +1,12 @@
 // The drawings of a sheet in paint order. Groups are dissolved, diagrams are replaced by
 // the shapes that the file stores for them, and embedded objects by their picture.
 
-import { asError } from "@orvane/core/errors/coded-errors";
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readEffects } from "../drawing/effects.ts";
 import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
 import { readGroupFill } from "../drawing/group-fill.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
 import {
   attribute,
   booleanAttribute,
@@ -28,7 +26,7 @@ import {
   readShape,
   withUsualSize,
 } from "./shape.ts";
-import type { SheetView } from "./slide-scope.ts";
+import { readOrNote, type SheetView } from "./slide-scope.ts";
 import { readTable } from "./table.ts";
 
 /** Reads a `p:spTree` or `p:grpSp`. */
@@ -97,14 +95,11 @@ function readInk(drawing: XmlElement, frame: Frame, place: DrawingPlace): readon
   const transform = child(drawing, "p14:xfrm");
   const part = place.view.relationships.partOf(attribute(drawing, "r:id"));
   if (hasPicture || !transform || part === undefined) return nothing;
-  try {
-    const shapes = inkMarkup(place.scope.deck.file.readXml(part), transform);
-    return shapes.length > 0 ? shapes.flatMap((shape) => readDrawing(shape, place)) : nothing;
-  } catch (error) {
-    if (error instanceof ParserLimitError) throw error;
-    place.scope.failures.push({ partPath: part, message: asError(error).message });
-    return nothing;
-  }
+  const { deck, failures } = place.scope;
+  const drawn = readOrNote(failures, part, () =>
+    inkMarkup(deck.file.readXml(part), transform).flatMap((shape) => readDrawing(shape, place)),
+  );
+  return drawn?.length ? drawn : nothing;
 }
 
 /** Of groups within groups, the innermost counts. */

@@ -10,6 +10,7 @@ import type {
 import { diagramTextOffset, runsAcross } from "../drawing/diagrams.ts";
 import type { Sourced } from "../drawing/drawing-context.ts";
 import { readCrop, readFillRect } from "../drawing/fills.ts";
+import { firstStated } from "../drawing/first-stated.ts";
 import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
 import { fillOfMember, type GroupFill } from "../drawing/group-fill.ts";
@@ -50,11 +51,7 @@ function firstElement(
   layers: readonly Sourced[],
   find: (properties: XmlElement | undefined) => XmlElement | undefined,
 ): XmlElement | undefined {
-  for (const { element } of layers) {
-    const found = find(child(element, "p:spPr"));
-    if (found) return found;
-  }
-  return undefined;
+  return firstStated(layers, ({ element }) => find(child(element, "p:spPr")));
 }
 
 /** The drawing's own frame or that of its placeholder, before any group moves it. */
@@ -74,11 +71,7 @@ export function withUsualSize(
 }
 
 export function elementId(drawing: XmlElement): string | undefined {
-  for (const owner of drawing.children) {
-    const id = attribute(child(owner, "p:cNvPr"), "id");
-    if (id !== undefined) return id;
-  }
-  return undefined;
+  return firstStated(drawing.children, (owner) => attribute(child(owner, "p:cNvPr"), "id"));
 }
 
 /** A drawing without a link of its own leads where its group does. */
@@ -251,9 +244,9 @@ function readMedia(
   const owner = child(child(picture, "p:nvPicPr"), "p:nvPr");
   const link = owner?.children.find(({ name }) => soundNames.has(name) || filmNames.has(name));
   if (!link) return undefined;
-  const embedded = childrenOf(child(owner, "p:extLst"), "p:ext")
-    .map((extension) => attribute(child(extension, "p14:media"), "r:embed"))
-    .find((id) => id !== undefined);
+  const embedded = firstStated(childrenOf(child(owner, "p:extLst"), "p:ext"), (extension) =>
+    attribute(child(extension, "p14:media"), "r:embed"),
+  );
   const id = embedded ?? attribute(link, "r:link") ?? attribute(link, "r:embed");
   return {
     mediaKind: filmNames.has(link.name) ? "video" : "audio",

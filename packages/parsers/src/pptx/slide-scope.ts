@@ -3,11 +3,13 @@
 // dark slide turns them dark as well.
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
+import { definedOnly } from "@orvane/core/defined-only";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import { asError } from "@orvane/core/errors/coded-errors";
 import { readChart } from "../chart/late-charts.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
-import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
+import { readFill, readThemeFill } from "../drawing/fills.ts";
+import { firstStated } from "../drawing/first-stated.ts";
 import type { GroupFill } from "../drawing/group-fill.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
 import type { Relationships } from "../package/office-package.ts";
@@ -17,7 +19,6 @@ import { readSlideSize } from "./deck-bootstrap.ts";
 import type { DeckFile, SlidePart } from "./deck-file.ts";
 import { readHyperlink } from "./text/hyperlinks.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
-import { definedOnly } from "./text/text-look.ts";
 
 export interface SheetView extends SlidePart {
   readonly context: DrawingContext;
@@ -58,18 +59,26 @@ export interface SlideScope extends DrawingScope {
   readonly deck: DeckFile;
 }
 
+/** A slide does without what cannot be read, and says so. */
+export function readOrNote<Content>(
+  failures: PartFailure[],
+  partPath: string,
+  read: () => Content,
+): Content | undefined {
+  try {
+    return read();
+  } catch (error) {
+    if (error instanceof ParserLimitError) throw error;
+    failures.push({ partPath, message: asError(error).message });
+    return undefined;
+  }
+}
+
 export function openSlide(deck: DeckFile, part: string): SlideScope {
   const failures: PartFailure[] = [];
   /** Without the looks that it builds on, a slide still has its own words. */
-  const sheetBelow = (sheet: SlidePart) => {
-    try {
-      return deck.sheetBelow(sheet);
-    } catch (error) {
-      if (error instanceof ParserLimitError) throw error;
-      failures.push({ partPath: sheet.part, message: asError(error).message });
-      return undefined;
-    }
-  };
+  const sheetBelow = (sheet: SlidePart) =>
+    readOrNote(failures, sheet.part, () => deck.sheetBelow(sheet));
   const slide = deck.readSlide(part);
   const layout = sheetBelow(slide);
   const master = layout && sheetBelow(layout);
@@ -145,13 +154,11 @@ function withoutBullets(levels: ListLevels): ListLevels {
 }
 
 function readBackground(views: readonly SheetView[]): Fill | undefined {
-  for (const { root, context } of views) {
+  return firstStated(views, ({ root, context }) => {
     const background = descendant(root, "p:cSld", "p:bg");
-    const own = readFill(child(background, "p:bgPr"), context);
-    if (own) return own;
-    const reference = child(background, "p:bgRef");
-    const style = reference && themeFill(reference, context);
-    if (style) return readFillElement(style.element, style.context);
-  }
-  return undefined;
+    return (
+      readFill(child(background, "p:bgPr"), context) ??
+      readThemeFill(child(background, "p:bgRef"), context)
+    );
+  });
 }

@@ -5,7 +5,6 @@ import { asError } from "@orvane/core/errors/coded-errors";
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { colorOfRole } from "../drawing/colours.ts";
 import { placedDirectly } from "../drawing/frames.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
 import { codedFailure, toldFailure } from "../source/coded-failure.ts";
 import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
 import { readSlideComments } from "./comments.ts";
@@ -14,7 +13,7 @@ import type { DeckFile } from "./deck-file.ts";
 import { readNotes } from "./notes.ts";
 import type { DrawingPlace } from "./shape.ts";
 import { readShapeTree } from "./shape-tree.ts";
-import { openSlide, type SheetView, type SlideScope } from "./slide-scope.ts";
+import { openSlide, readOrNote, type SheetView, type SlideScope } from "./slide-scope.ts";
 
 export function readSlide(deck: DeckFile, index: number): Slide {
   const first = numberAttribute(deck.presentation, "firstSlideNum") ?? 1;
@@ -47,8 +46,12 @@ function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
       elementSources.push({ origin: view.origin });
     }
   }
-  const remarks = readRemarks(scope);
-  const { background, failures } = scope;
+  const { background, deck, failures } = scope;
+  const [{ part }] = scope.views;
+  const remarks = readOrNote(failures, part, () => ({
+    notes: readNotes(deck, part),
+    comments: readSlideComments(deck, part),
+  }));
   return {
     ...(booleanAttribute(scope.views[0].root, "show") === false && { hidden: true }),
     ...remarks,
@@ -58,18 +61,6 @@ function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
     theme: readThemeFacts(scope),
     ...(failures.length > 0 && { partFailures: failures }),
   };
-}
-
-/** A slide is shown without them when they cannot be read. */
-function readRemarks({ deck, views, failures }: SlideScope): Pick<Slide, "notes" | "comments"> {
-  const [{ part }] = views;
-  try {
-    return { notes: readNotes(deck, part), comments: readSlideComments(deck, part) };
-  } catch (error) {
-    if (error instanceof ParserLimitError) throw error;
-    failures.push({ partPath: part, message: asError(error).message });
-    return {};
-  }
 }
 
 /** The rearmost first. A slide may hide what lies below it, and a layout its master. */

@@ -4,7 +4,7 @@
 
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type { DrawingContext, Sourced } from "../drawing/drawing-context.ts";
-import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
+import { readFill, readThemeFill } from "../drawing/fills.ts";
 import { themeLine } from "../drawing/lines.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { styleLook } from "./shape-text.ts";
@@ -75,11 +75,9 @@ function bandName(index: number, isFirstSpecial: boolean, direction: "H" | "V"):
 
 /** The fill that a part of a style, or its background, has. */
 export function styleFill(part: XmlElement | undefined, context: DrawingContext): Fill | undefined {
-  const own = readFill(child(part, "a:fill"), context);
-  if (own) return own;
-  const reference = child(part, "a:fillRef");
-  const themed = reference && themeFill(reference, context);
-  return themed && readFillElement(themed.element, themed.context);
+  return (
+    readFill(child(part, "a:fill"), context) ?? readThemeFill(child(part, "a:fillRef"), context)
+  );
 }
 
 export function areaFill({ part }: StyledArea, context: DrawingContext): Fill | undefined {

@@ -6,9 +6,11 @@ import type { Line } from "@orvane/core/drawingml/drawing-records";
 import type { SlideCell, TableElement, TextBody } from "@orvane/core/models/slide";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
+import { firstStated } from "../drawing/first-stated.ts";
 import type { Frame } from "../drawing/frames.ts";
 import { readLine } from "../drawing/lines.ts";
 import { emuAttribute } from "../drawing/measures.ts";
+import { element } from "../xml/build-element.ts";
 import {
   attribute,
   booleanAttribute,
@@ -112,12 +114,7 @@ function findStyle(
   return own ?? (id ? (scope.deck.tableStyles.get(id) ?? builtInTableStyle(id)) : undefined);
 }
 
-const coveredInRow: XmlElement = {
-  name: "a:tc",
-  attributes: new Map([["hMerge", "1"]]),
-  children: [],
-  text: "",
-};
+const coveredInRow = element("a:tc", { hMerge: 1 });
 
 /** Some writers leave out the cells that a wide one covers. */
 function cellsByColumn(row: XmlElement, columns: number): readonly (XmlElement | undefined)[] {
@@ -244,7 +241,10 @@ function readCell(cell: PlannedCell, view: SheetView, scope: DrawingScope): Slid
     ...(columns > 1 && { gridSpan: columns }),
     ...(rows > 1 && { rowSpan: rows }),
     textBody: readCellText(element, look, view, scope),
-    fill: readFill(properties, context) ?? strongestFill(parts, context) ?? null,
+    fill:
+      readFill(properties, context) ??
+      firstStated(parts.toReversed(), (part) => areaFill(part, context)) ??
+      null,
     textColor: textFill?.fillType === "solid" ? textFill.color : undefined,
     ...(attribute(properties, "horzOverflow") === "overflow" && { horzOverflow: "overflow" }),
     borderL: borders.left.line,
@@ -254,13 +254,6 @@ function readCell(cell: PlannedCell, view: SheetView, scope: DrawingScope): Slid
     diagonalTl: diagonal("a:lnTlToBr"),
     diagonalTr: diagonal("a:lnBlToTr"),
   };
-}
-
-function strongestFill(parts: readonly StyledArea[], context: DrawingContext) {
-  return parts.reduceRight<ReturnType<typeof areaFill>>(
-    (found, part) => found ?? areaFill(part, context),
-    undefined,
-  );
 }
 
 function readCellText(

@@ -1,5 +1,6 @@
 // Texts of cells, and the fonts in which they and the cells are written.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import { cjkLanguageOfCharset } from "@orvane/core/fonts/cjk-language";
 import type { CellFont, RichText } from "@orvane/core/models/workbook";
 import {
@@ -71,7 +72,7 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
   const size = numberAttribute(child(element, "x:sz"), "val");
   const color = child(element, "x:color");
   const place = attribute(child(element, "x:vertAlign"), "val");
-  const known = {
+  return definedOnly({
     bold: isOn("x:b"),
     italic: isOn("x:i"),
     strike: isOn("x:strike"),
@@ -83,6 +84,5 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
     color: color && colors.read(color),
     vertAlign:
       place === "superscript" || place === "subscript" || place === "baseline" ? place : undefined,
-  };
-  return Object.fromEntries(Object.entries(known).filter(([, value]) => value !== undefined));
+  });
 }

@@ -1,6 +1,7 @@
 // What lies around the content of a mark of a web page: margins, lines, and the room within
 // these. Rules state a side by itself, or all of them at once.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import { rgb } from "d3-color";
@@ -15,9 +16,7 @@ export function readMargins(rules: StyleText): ParagraphShape {
   const { top, right, bottom, left } = sidesOf(rules, "margin");
   const margins = { before: top, right, after: bottom, left };
   const firstLine = twipsOf(rules.get("text-indent"));
-  return Object.fromEntries(
-    Object.entries({ ...margins, firstLine }).filter(([, twips]) => twips !== undefined),
-  );
+  return definedOnly({ ...margins, firstLine });
 }
 
 /** A bare number is a share, too. */

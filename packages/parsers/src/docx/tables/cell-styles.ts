@@ -2,7 +2,7 @@
 // style share the look of their text; borders hang on the exact place, since a part's
 // outer border runs around all its cells and its inner ones between them.
 
-import type { Border } from "@orvane/core/models/word-text";
+import { definedOnly } from "@orvane/core/defined-only";
 import type { Borders, CellLook, TableConditions } from "../styles/table-look.ts";
 import { layCells, layParts, type TableStyle, type TableStylePart } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
@@ -138,11 +138,10 @@ function bandOf(index: number, skipsFirst: boolean, size: number) {
 }
 
 function bordersInside(stated: Borders, region: Region, { row, column }: CellInTable): Borders {
-  const sides: Record<"top" | "bottom" | "left" | "right", Border | undefined> = {
+  return definedOnly({
     top: row === region.top ? stated.top : stated.insideH,
     bottom: row === region.bottom ? stated.bottom : stated.insideH,
     left: column === region.left ? stated.left : stated.insideV,
     right: column === region.right ? stated.right : stated.insideV,
-  };
-  return Object.fromEntries(Object.entries(sides).filter(([, border]) => border !== undefined));
+  });
 }

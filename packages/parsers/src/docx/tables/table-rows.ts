@@ -4,6 +4,7 @@
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
+import { element } from "../../xml/build-element.ts";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
@@ -201,12 +202,7 @@ function readCell(
   };
 }
 
-const emptyParagraph: XmlElement = {
-  name: "w:p",
-  attributes: new Map(),
-  children: [],
-  text: "",
-};
+const emptyParagraph = element("w:p");
 
 /** A cell ends with a paragraph, whatever a file says. */
 function readContent(cell: XmlElement, story: Story, cascade: TextCascade): Block[] {

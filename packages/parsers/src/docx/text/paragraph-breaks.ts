@@ -1,6 +1,7 @@
 // A page or column break inside a paragraph: the text before it, the break, and the text
 // behind it as a paragraph that goes on without a label or a first line of its own.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { BreakRun, Paragraph, Run } from "@orvane/core/models/word-text";
@@ -47,21 +48,17 @@ function piecesOf(paragraph: Paragraph): (start: number, end: number) => Paragra
   );
   const takeComments = marksInOrder(commentMarks);
   const takeBoundaries = marksInOrder(boundaries);
-  const first = stated({ ...look, ...withoutEnd });
-  const middle = stated({ ...look, ...withoutBeginning, ...withoutEnd });
-  const last = stated({ ...look, ...withoutBeginning });
+  const first = definedOnly({ ...look, ...withoutEnd });
+  const middle = definedOnly({ ...look, ...withoutBeginning, ...withoutEnd });
+  const last = definedOnly({ ...look, ...withoutBeginning });
   return (start, end) => ({
+    type: "paragraph",
     ...(end === runs.length ? last : start === 0 ? first : middle),
     runs: runs.slice(start, end),
     commentMarks: takeComments(start, end),
     __complexFieldBoundaries: takeBoundaries(start, end),
     ...bookmarkFields(takeBookmarks(start, end)),
   });
-}
-
-function stated<Properties extends object>(properties: Properties): Properties {
-  const entries = Object.entries(properties).filter(([, value]) => value !== undefined);
-  return Object.fromEntries(entries) as Properties;
 }
 
 const withoutBeginning = {

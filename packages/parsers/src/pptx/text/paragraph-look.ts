@@ -1,6 +1,7 @@
 // Indents, spacing and bullets of paragraphs, stacked like the look of letters. A bullet
 // is put together from four independent choices: what it is, its font, colour and size.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import type { Bullet, BulletLook, SlideParagraph } from "@orvane/core/models/slide";
 import { readHex } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
@@ -14,7 +15,6 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { definedOnly } from "./text-look.ts";
 
 /** A share of a line's height, or a number of points. */
 type Spacing = { readonly share: number } | { readonly points: number };
@@ -67,9 +67,9 @@ export function readParagraphLook(
     tabStops: tabs && readTabs(tabs),
     defTabSz: emuAttribute(properties, "defTabSz"),
     eaLnBrk: booleanAttribute(properties, "eaLnBrk"),
-    lineSpacing: readSpacing(child(properties, "a:lnSpc")),
-    before: readSpacing(child(properties, "a:spcBef")),
-    after: readSpacing(child(properties, "a:spcAft")),
+    lineSpacing: readSpacing(child(properties, "a:lnSpc"), "a:spc"),
+    before: readSpacing(child(properties, "a:spcBef"), "a:spc"),
+    after: readSpacing(child(properties, "a:spcAft"), "a:spc"),
     bullet: readBulletKind(properties, context),
     bulletFont: child(properties, "a:buFontTx")
       ? null
@@ -77,7 +77,7 @@ export function readParagraphLook(
     bulletColor: child(properties, "a:buClrTx")
       ? null
       : readHex(child(properties, "a:buClr"), context),
-    bulletSize: readBulletSize(properties),
+    bulletSize: child(properties, "a:buSzTx") ? null : readSpacing(properties, "a:buSz"),
   });
 }
 
@@ -90,10 +90,10 @@ function readTabs(tabs: XmlElement): NonNullable<ParagraphLook["tabStops"]> {
     .sort((one, other) => one.pos - other.pos);
 }
 
-function readSpacing(element: XmlElement | undefined): Spacing | undefined {
-  const share = fractionAttribute(child(element, "a:spcPct"), "val");
+function readSpacing(owner: XmlElement | undefined, name: "a:spc" | "a:buSz") {
+  const share = fractionAttribute(child(owner, `${name}Pct`), "val");
   if (share !== undefined) return { share };
-  const points = numberAttribute(child(element, "a:spcPts"), "val");
+  const points = numberAttribute(child(owner, `${name}Pts`), "val");
   return points === undefined ? undefined : { points: points / 100 };
 }
 
@@ -116,14 +116,6 @@ function readBulletKind(properties: XmlElement, context: DrawingContext): Bullet
   const picture = child(child(properties, "a:buBlip"), "a:blip");
   const stored = context.findPicture(attribute(picture, "r:embed"));
   return stored && { type: "blip", ...stored };
-}
-
-function readBulletSize(properties: XmlElement): Spacing | null | undefined {
-  if (child(properties, "a:buSzTx")) return null;
-  const share = fractionAttribute(child(properties, "a:buSzPct"), "val");
-  if (share !== undefined) return { share };
-  const points = numberAttribute(child(properties, "a:buSzPts"), "val");
-  return points === undefined ? undefined : { points: points / 100 };
 }
 
 /** The layout members of a paragraph's record. */

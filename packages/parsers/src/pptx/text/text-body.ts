@@ -2,6 +2,7 @@
 // list levels give letters goes onto the paragraph where its record has a member for it,
 // and onto each run otherwise.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import type {
   SlideMath,
   SlideParagraph,
@@ -33,7 +34,7 @@ import {
 import { keepsTextFill, OUT_OF_REACH, type readHyperlink } from "./hyperlinks.ts";
 import { type ListLevels, MOST_LIST_LEVELS } from "./list-levels.ts";
 import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
-import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
+import { glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
 
 export interface BodySource {
   readonly context: DrawingContext;

@@ -2,6 +2,7 @@
 // run each say something, and the later one wins where both speak. A look therefore
 // holds only the members that its markup sets.
 
+import { definedOnly } from "@orvane/core/defined-only";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type { SlideTextRun } from "@orvane/core/models/slide";
 import { withoutSorting } from "@orvane/core/regional-format";
@@ -26,13 +27,6 @@ type LinkMember = "hyperlink" | "hyperlinkUsesTextFill";
 export type TextLook = Partial<
   Omit<SlideTextRun, "type" | "text" | "fieldType" | FillMember | LinkMember>
 > & { readonly fill?: Fill };
-
-/** Members that are undefined are left out: they would hide what lies below them. */
-export function definedOnly<Look extends object>(look: Look): Partial<Look> {
-  const kept: Partial<Look> = {};
-  for (const name in look) if (look[name] !== undefined) kept[name] = look[name];
-  return kept;
-}
 
 /** Reads an `a:rPr`, `a:defRPr` or `a:endParaRPr`. */
 export function readTextLook(
