@@ -90,6 +90,11 @@ export class CoreDouble {
     return this.calls.filter((call) => call.name === name).map(({ params }) => params);
   }
 
+  /** Requests that are to change something at the service. */
+  changes(): readonly Call["params"][] {
+    return this.called("api.request").filter(({ method = "GET" }) => method !== "GET");
+  }
+
   /** The operation waits until the returned function is called. */
   hold(name: string): () => void {
     let release = () => undefined as undefined;

@@ -32,8 +32,6 @@ beforeEach(async () => {
   await page.getByRole("button", { name: "Members", exact: true }).click();
 });
 
-const changes = () =>
-  core.called("api.request").filter(({ method }) => method !== undefined && method !== "GET");
 const choose = async (label: string, option: string) => {
   await page.getByRole("combobox", { name: label }).click();
   await page.getByRole("option", { name: option }).click();
@@ -52,8 +50,8 @@ test("A new local agent takes its program's name and model, until told otherwise
   answers.POST = coreFailure("conflict", "computer_capability_missing", "Gone");
   const create = page.getByRole("button", { name: "Create", exact: true });
   await create.click();
-  await vi.waitFor(() => expect(changes()).toHaveLength(1));
-  expect(changes()[0]?.body).toMatchObject({
+  await vi.waitFor(() => expect(core.changes()).toHaveLength(1));
+  expect(core.changes()[0]?.body).toMatchObject({
     ...binding,
     callsign: "Codex",
     model: "deep",
@@ -90,8 +88,8 @@ test("A level that another model lacks is given up, and said so", async () => {
   await choose("Model on this computer", "Swift");
   await expect.element(page.getByText(/Reset to Default; save to apply/)).toBeVisible();
   await page.getByRole("button", { name: "Save profile" }).click();
-  await vi.waitFor(() => expect(changes()).toHaveLength(1));
-  expect(changes()[0]?.body).toEqual({
+  await vi.waitFor(() => expect(core.changes()).toHaveLength(1));
+  expect(core.changes()[0]?.body).toEqual({
     callsign: "Fern",
     tagline: "",
     description: "",

@@ -29,7 +29,6 @@ async function openComputers() {
   await page.getByRole("menuitem", { name: "Account settings" }).click();
   await page.getByRole("button", { name: "Space computers" }).click();
 }
-const changes = () => core.called("api.request").filter(({ method }) => method !== "GET");
 const refresh = () => core.emit("list:/api/app/computers", "list_changed");
 const cards = () =>
   page
@@ -98,10 +97,10 @@ test("Each opening pairs with a code of its own, and goes on once the computer i
   // "Fern" is taken by a teammate.
   await expect.element(page.getByRole("textbox", { name: "Name for Fern" })).toHaveValue("Fern 2");
   service["POST /api/app/agents"] = coreFailure("conflict", "agent_limit_reached", "Full");
-  const before = changes().length;
+  const before = core.changes().length;
   await page.getByRole("button", { name: "Add 2 agents" }).click();
   await expect.element(page.getByText(/agent limit is reached/)).toBeVisible();
-  expect(changes().slice(before)).toMatchObject([
+  expect(core.changes().slice(before)).toMatchObject([
     { path: "/api/app/agents", body: { callsign: "Fern 2", local_runtime_id: "new" } },
   ]);
 });
@@ -162,7 +161,7 @@ test("A computer that left is brought back with a code that is asked for once", 
   refresh();
   await expect.element(page.getByText("Just now")).toBeInTheDocument();
   await expect.element(page.getByText(new RegExp(`code=${codes[0]}`))).not.toBeInTheDocument();
-  expect(changes()).toHaveLength(1);
+  expect(core.changes()).toHaveLength(1);
 });
 
 test("What a colleague changes in a computer's profile is shown there, and not taken back", async () => {
@@ -176,7 +175,7 @@ test("What a colleague changes in a computer's profile is shown there, and not t
   await expect.element(form.getByRole("textbox", { name: "Computer name" })).toHaveValue("Elm");
   await form.getByRole("button", { name: "Save changes" }).click();
   const body = { name: "Elm", description: "By the door", logo_url };
-  await vi.waitFor(() => expect(changes()).toMatchObject([{ body }]));
+  await vi.waitFor(() => expect(core.changes()).toMatchObject([{ body }]));
 });
 
 test("An update stops running tasks only when told to", async () => {
@@ -189,7 +188,7 @@ test("An update stops running tasks only when told to", async () => {
   service[`POST ${path}`] = { started: true, latest: "1.2.0" };
   await page.getByRole("button", { name: "Update anyway" }).click();
   await expect.element(page.getByText(/^Updating Orvane Host to 1.2.0/)).toBeVisible();
-  expect(changes().map(({ body }) => body)).toEqual([{ force: false }, { force: true }]);
+  expect(core.changes().map(({ body }) => body)).toEqual([{ force: false }, { force: true }]);
 });
 
 test("Whoever leads the space adds no program to a computer of somebody else", async () => {
@@ -262,5 +261,5 @@ test("This computer is unlinked by its own program, and a refusal keeps the ques
   core.answers["host.disconnectSpace"] = {};
   await question.getByRole("button", { name: "Disconnect computer" }).click();
   await expect.element(page.getByPlaceholder("Search computers...")).toBeVisible();
-  expect(changes()).toEqual([]);
+  expect(core.changes()).toEqual([]);
 });

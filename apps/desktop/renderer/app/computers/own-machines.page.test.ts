@@ -47,10 +47,7 @@ async function open(tab: string) {
   await page.getByRole("button", { name: tab }).click();
 }
 const changes = () =>
-  core
-    .called("api.request")
-    .filter(({ method }) => method !== "GET")
-    .map(({ method, path, body, query }) => [method, path, body ?? query]);
+  core.changes().map(({ method, path, body, query }) => [method, path, body ?? query]);
 
 test("Who listens hears that the computer is connected that an agent asked for", async () => {
   const asking = { type: "notice", key: "setup_request", request: { kind: "computer" } } as const;

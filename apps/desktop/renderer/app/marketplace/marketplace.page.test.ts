@@ -64,7 +64,6 @@ const cursors = () =>
   core
     .called("api.request")
     .flatMap(({ query }) => (query as { readonly cursor?: string } | undefined)?.cursor ?? []);
-const changes = () => core.called("api.request").filter(({ method }) => method !== "GET");
 
 test("A tab and a search find entries, or say that there are none", async () => {
   answer = (question) => ({
@@ -148,7 +147,7 @@ test("A team joins under the name that was given, and its group opens", async ()
   change = () => ({ target: { kind: "group", group_id: "r9" } });
   await addAndOpen.click();
   await expect.element(dialog).not.toBeInTheDocument();
-  expect(changes().at(-1)).toMatchObject({
+  expect(core.changes().at(-1)).toMatchObject({
     path: `${LIST}/crew/use`,
     workspaceId: "w1",
     body: { locale: "en", name: "Pickers" },
@@ -195,7 +194,7 @@ test("Where no program was found, the computers that are there can be scanned ag
   await expect.element(page.getByText(/then scan again/)).toBeVisible();
   await page.getByRole("button", { name: "Scan again" }).click();
   await expect.element(tile("Fern")).toBeVisible();
-  expect(changes().map(({ path }) => path)).toEqual(["/api/app/computers/Birch/refresh"]);
+  expect(core.changes().map(({ path }) => path)).toEqual(["/api/app/computers/Birch/refresh"]);
 });
 
 test("Who may not create agents is not offered those of the computers", async () => {

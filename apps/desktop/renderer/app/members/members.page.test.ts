@@ -77,8 +77,6 @@ beforeEach(async () => {
 const directory = () => page.getByRole("complementary", { name: "Members" });
 const entry = (name: string | RegExp) => directory().getByRole("button", { name });
 const openFern = () => entry(/Grows things/).click();
-const changes = () =>
-  core.called("api.request").filter(({ method }) => method !== undefined && method !== "GET");
 
 test("A search finds agents by what they do and people by address, the archived too", async () => {
   await expect.element(entry(/Invite someone/)).toBeVisible();
@@ -160,7 +158,7 @@ test("Another model is chosen by its vendor, and sent without what stayed", asyn
     description: "",
     model: "~openai/quick",
   };
-  expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
+  expect(core.changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
 });
 
 test("The form of an agent shows what colleagues change in it, and keeps what is typed", async () => {
@@ -180,7 +178,7 @@ test("The form of an agent shows what colleagues change in it, and keeps what is
   await form.getByRole("button", { name: "Save profile" }).click();
   await expect.element(form).not.toBeInTheDocument();
   const body = { callsign: "Ferny", tagline: "Grows more", description: "" };
-  expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
+  expect(core.changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
 });
 
 test("What was saved can be left without a question, but not what was chosen meanwhile", async () => {

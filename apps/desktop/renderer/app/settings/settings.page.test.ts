@@ -20,9 +20,6 @@ beforeEach(async () => {
   await page.getByRole("menuitem", { name: "Account settings" }).click();
 });
 
-const changes = () =>
-  core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);
-
 test("A new name is saved trimmed once it differs, and what is typed meanwhile stays", async () => {
   const name = page.getByRole("textbox", { name: "Name" });
   const save = page.getByRole("button", { name: "Save" });
@@ -33,7 +30,7 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
   await userEvent.keyboard("{Enter}II");
   release();
   await vi.waitFor(() =>
-    expect(changes()).toMatchObject([
+    expect(core.changes()).toMatchObject([
       { method: "PATCH", path: "/api/app/me", body: { name: "Ada Moreno", image: "" } },
     ]),
   );
@@ -132,12 +129,12 @@ test("The workspace can't be left behind by mistake", async () => {
   const question = page.getByRole("dialog", { name: "Delete Orchard?" });
   await question.getByRole("button", { name: "Cancel" }).click();
   await expect.element(question).not.toBeInTheDocument();
-  expect(changes()).toEqual([]);
+  expect(core.changes()).toEqual([]);
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>
     method === "DELETE" ? coreFailure("internal", "broken", "Broken") : {};
   await page.getByRole("button", { name: "Delete space" }).click();
   await question.getByRole("button", { name: "Delete space" }).click();
-  await vi.waitFor(() => expect(changes()).toHaveLength(1));
+  await vi.waitFor(() => expect(core.changes()).toHaveLength(1));
   await expect.element(question).toBeVisible();
 });
 
@@ -181,7 +178,10 @@ test("A role that is taken back before it was given is taken back", async () => 
   }
   release();
   await vi.waitFor(() =>
-    expect(changes()).toMatchObject([{ body: { role: "admin" } }, { body: { role: "member" } }]),
+    expect(core.changes()).toMatchObject([
+      { body: { role: "admin" } },
+      { body: { role: "member" } },
+    ]),
   );
 });
 
@@ -241,7 +241,7 @@ test("What somebody who left had planned can be read, and deleted", async () => 
   const question = page.getByRole("dialog", { name: "Delete this task?" });
   await question.getByRole("button", { name: "Delete" }).click();
   await expect.element(question).not.toBeInTheDocument();
-  expect(changes()).toMatchObject([{ method: "DELETE", path: "/api/app/scheduled-tasks/t1" }]);
+  expect(core.changes()).toMatchObject([{ method: "DELETE", path: "/api/app/scheduled-tasks/t1" }]);
 });
 
 test("What a model cost stands under the name that people chose it by", async () => {

@@ -453,18 +453,16 @@ test.each([
 });
 
 test("Settings show what the service has accepted", async () => {
-  const requests = () =>
-    core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>
     method === "GET" ? {} : coreFailure("internal", "broken", "Broken");
   await page.getByRole("button", { name: "Group settings" }).click();
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("radio", { name: "Public" }).click();
   await page.getByRole("button", { name: "Cancel" }).click();
-  expect(requests()).toEqual([]);
+  expect(core.changes()).toEqual([]);
   await dialog.getByRole("radio", { name: "In a thread" }).click();
   await vi.waitFor(() =>
-    expect(requests()).toMatchObject([
+    expect(core.changes()).toMatchObject([
       { method: "PATCH", path: "/api/app/groups/harvest", body: { reply_mode: "thread" } },
     ]),
   );
@@ -474,12 +472,12 @@ test("Settings show what the service has accepted", async () => {
   for (const name of ["In a thread", "In the stream"])
     await dialog.getByRole("radio", { name }).click();
   release();
-  await vi.waitFor(() => expect(requests()).toHaveLength(3));
+  await vi.waitFor(() => expect(core.changes()).toHaveLength(3));
   await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
   await dialog.getByRole("button", { name: /^Members/ }).click();
   const seat = dialog.getByRole("switch", { name: "Allow Fern to speak up" });
   await seat.click();
-  await vi.waitFor(() => expect(requests()).toHaveLength(4));
+  await vi.waitFor(() => expect(core.changes()).toHaveLength(4));
   await expect.element(seat).toBeChecked();
 });
 
