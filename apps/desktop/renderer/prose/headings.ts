@@ -1,6 +1,7 @@
 // Links to headings name them as the web has agreed to: in small letters, with a line for each
 // blank, and without most other signs. Of equal ones, the second has a 1 behind it.
 
+import { unescaped } from "@orvane/protocol/unescaped";
 import { drawAll } from "./near-view.ts";
 
 /** Dispatched at a link before it leads elsewhere in its text. */
@@ -18,7 +19,7 @@ export async function findHeading(link: Element, name: string): Promise<Element 
   const text = link.closest(".message-prose");
   if (!text) return undefined;
   await drawAll(text);
-  const wanted = safelyDecoded(name).toLowerCase();
+  const wanted = unescaped(name).toLowerCase();
   const seen = new Map<string, number>();
   return [...text.querySelectorAll("h1, h2, h3, h4, h5, h6")].find((heading) => {
     const plain = nameOf(heading.textContent);
@@ -26,12 +27,4 @@ export async function findHeading(link: Element, name: string): Promise<Element 
     seen.set(plain, before + 1);
     return wanted === (before > 0 ? `${plain}-${before}` : plain);
   });
-}
-
-function safelyDecoded(name: string): string {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
 }
