@@ -313,16 +313,15 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       goTo({ convStreamId });
     },
   }));
+  const page = (
+    kind: "members" | "marketplace" | "scheduled",
+    label: PlainTextKey,
+    icon: LucideIcon,
+  ) => place(facts, kind, label, icon, () => goTo({ page: { kind } }));
   const places = [
-    place(facts, "members", "settings.chat.nav_members", UsersRound, () =>
-      goTo({ page: { kind: "members" } }),
-    ),
-    place(facts, "marketplace", "agent-marketplace.title", Store, () =>
-      goTo({ page: { kind: "marketplace" } }),
-    ),
-    place(facts, "scheduled", "settings.scheduled.title", CalendarClock, () =>
-      goTo({ page: { kind: "scheduled" } }),
-    ),
+    page("members", "settings.chat.nav_members", UsersRound),
+    page("marketplace", "agent-marketplace.title", Store),
+    page("scheduled", "settings.scheduled.title", CalendarClock),
   ];
   const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
   const setting = (key: string, label: PlainTextKey, icon: LucideIcon, tab = key) =>
