@@ -1,9 +1,8 @@
 // The one chord that works while another application is in front: it shows or hides
 // Quick Ask. People choose it and switch it off; another application may hold it.
 
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeSettingsFile } from "@orvane/local-core/settings-file";
+import { readSettingsFile, writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { isRecord } from "@orvane/protocol/raw-record";
 import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
@@ -37,7 +36,10 @@ export class GlobalShortcutRegistry {
     this.#parts = parts;
     this.#filePath = join(parts.businessDataDir, "shortcuts.json");
     this.#keys = shortcutKeysFor("quickAsk", parts.os);
-    this.#load();
+    const { quickAsk } = readSettingsFile(this.#filePath);
+    const { keys, enabled } = isRecord(quickAsk) ? quickAsk : {};
+    if (this.accepts(keys)) this.#keys = keys;
+    if (typeof enabled === "boolean") this.#enabled = enabled;
   }
 
   /** Undefined while the chord does nothing: then no menu shows it. */
@@ -121,17 +123,5 @@ export class GlobalShortcutRegistry {
     const done = this.#changing.then(change);
     this.#changing = done.catch(() => undefined);
     return done;
-  }
-
-  #load(): void {
-    try {
-      const saved: unknown = JSON.parse(readFileSync(this.#filePath, "utf8"));
-      const { keys, enabled } =
-        isRecord(saved) && isRecord(saved.quickAsk) ? saved.quickAsk : ({} as never);
-      if (this.accepts(keys)) this.#keys = keys;
-      if (typeof enabled === "boolean") this.#enabled = enabled;
-    } catch {
-      // Nobody has changed the shortcut yet.
-    }
   }
 }

@@ -1,11 +1,10 @@
 // Language and theme, in a small file that the shell reads before any core runs.
 
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { supportedLocales, systemLocale } from "@orvane/protocol/i18n/locales";
 import type { ToldLanguage } from "./account/person-language.ts";
-import { writeSettingsFile } from "./settings-file.ts";
+import { readSettingsFile, writeSettingsFile } from "./settings-file.ts";
 
 interface Saved {
   /** "system" or a locale code. */
@@ -79,20 +78,16 @@ export class Preferences {
   }
 
   #read(): Saved {
-    try {
-      const saved = JSON.parse(readFileSync(this.#path, "utf8"));
-      const { theme, localeChosenAt } = saved;
-      const locale = typeof saved.locale === "string" ? saved.locale : "system";
-      const wasChosen = saved.hasChosenLocale === true || locale !== "system";
-      return {
-        locale,
-        // Files from before don't say when: any choice made since is a later one.
-        localeChosenAt:
-          typeof localeChosenAt === "number" ? localeChosenAt : wasChosen ? 0 : undefined,
-        theme: typeof theme === "string" ? theme : "system",
-      };
-    } catch {
-      return { locale: "system", theme: "system" };
-    }
+    const saved = readSettingsFile(this.#path);
+    const { theme, localeChosenAt } = saved;
+    const locale = typeof saved.locale === "string" ? saved.locale : "system";
+    const wasChosen = saved.hasChosenLocale === true || locale !== "system";
+    return {
+      locale,
+      // Files from before don't say when: any choice made since is a later one.
+      localeChosenAt:
+        typeof localeChosenAt === "number" ? localeChosenAt : wasChosen ? 0 : undefined,
+      theme: typeof theme === "string" ? theme : "system",
+    };
   }
 }

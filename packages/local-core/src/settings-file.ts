@@ -1,4 +1,15 @@
-import { renameSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
+
+/** Empty where there are none, or nobody can read them. */
+export function readSettingsFile(path: string): RawRecord {
+  try {
+    const settings: unknown = JSON.parse(readFileSync(path, "utf8"));
+    return isRecord(settings) ? settings : {};
+  } catch {
+    return {};
+  }
+}
 
 /**
  * Whole or not at all: a reader finds the old file until the new one is complete. It throws

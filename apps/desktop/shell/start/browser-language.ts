@@ -1,8 +1,8 @@
 // The language of what the browser itself draws: it can only be chosen at the
 // start, so the last saved choice serves.
 
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { readSettingsFile } from "@orvane/local-core/settings-file";
 import { systemLocale } from "@orvane/protocol/i18n/locales";
 import type { App } from "../../platform/host.ts";
 
@@ -31,11 +31,6 @@ export function firstLocale(app: Pick<App, "systemLanguages">, businessDataDir: 
 
 /** If no choice was saved, everything follows the system. */
 function savedLocale(businessDataDir: string): string | undefined {
-  try {
-    const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
-    const locale: unknown = preferences?.locale;
-    return Object.keys(platformLanguageTags).find((id) => id === locale);
-  } catch {
-    return undefined;
-  }
+  const { locale } = readSettingsFile(join(businessDataDir, "preferences.json"));
+  return Object.keys(platformLanguageTags).find((id) => id === locale);
 }

@@ -18,7 +18,6 @@ import {
   fsyncSync,
   openSync,
   readdirSync,
-  readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
@@ -28,6 +27,7 @@ import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
 import type { FailedTry } from "@orvane/local-core/store/former-store";
 import { isRecord } from "@orvane/protocol/raw-record";
+import { readIfThere } from "../../platform/desktop/read-if-there.ts";
 import { compareVersions } from "./release-manifest.ts";
 
 /** A release on its way to become the one that starts. */
@@ -205,11 +205,7 @@ export class Installation {
   }
 
   #read(name: string): string | undefined {
-    try {
-      return readFileSync(join(this.#folder, name), "utf8");
-    } catch {
-      return undefined;
-    }
+    return readIfThere(join(this.#folder, name));
   }
 
   /** Either the old text stands there or the new one, even after a power cut. */

@@ -3,9 +3,10 @@
 // told later.
 
 import { execFile } from "node:child_process";
-import { existsSync, readFileSync, realpathSync } from "node:fs";
+import { existsSync, realpathSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
+import { readSettingsFile } from "@orvane/local-core/settings-file";
 import { isRecord } from "@orvane/protocol/raw-record";
 import { LAUNCH_SERVICES } from "../../platform/desktop/launch-services.ts";
 import type { App, System } from "../../platform/host.ts";
@@ -90,13 +91,7 @@ export async function replaceOldInstallations({
 /** Without its marker, no core has begun to. */
 function isBeingMigrated(businessDataDir: string): boolean {
   const path = join(businessDataDir, "migration_v2.json");
-  if (!existsSync(path)) return false;
-  try {
-    const marker: unknown = JSON.parse(readFileSync(path, "utf8"));
-    return !isRecord(marker) || marker.completed !== true;
-  } catch {
-    return true;
-  }
+  return existsSync(path) && readSettingsFile(path).completed !== true;
 }
 
 async function isOldRelease(bundle: string, run: RunTool): Promise<boolean> {

@@ -1,8 +1,7 @@
 // Where windows stood when they were last seen.
 
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeSettingsFile } from "@orvane/local-core/settings-file";
+import { readSettingsFile, writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { HostWindow, Rect } from "../../platform/host.ts";
 
 interface SavedWindowState extends Rect {
@@ -34,7 +33,7 @@ export class WindowStateStore {
 
   constructor(businessDataDir: string) {
     this.#filePath = join(businessDataDir, "window-state.json");
-    this.#cache = this.#load();
+    this.#cache = readSettingsFile(this.#filePath) as Record<string, SavedWindowState>;
   }
 
   getBounds(key: string, usual: UsualSize): WindowBounds {
@@ -74,18 +73,6 @@ export class WindowStateStore {
     } catch (error) {
       // Nobody chose this place as a setting, so nobody is disturbed for it.
       console.warn(`[Windows] ${this.#filePath} was not saved:`, error);
-    }
-  }
-
-  #load(): Record<string, SavedWindowState> {
-    try {
-      const saved: unknown = JSON.parse(readFileSync(this.#filePath, "utf8"));
-      return typeof saved === "object" && saved !== null && !Array.isArray(saved)
-        ? { ...saved }
-        : {};
-    } catch {
-      // Windows open at their default places.
-      return {};
     }
   }
 }
