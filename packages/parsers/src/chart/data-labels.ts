@@ -7,6 +7,7 @@ import type {
   DataLabels,
   LabelPosition,
 } from "@orvane/core/chart/series-model";
+import { extensionOf } from "../xml/extensions.ts";
 import {
   attribute,
   booleanAttribute,
@@ -25,7 +26,6 @@ import {
   textProperties,
 } from "./chart-text.ts";
 import { asIndex, choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
-import { extensionOf } from "./extensions.ts";
 import { type LabelFacts, labelFieldText } from "./label-facts.ts";
 import { readManualLayout } from "./manual-layout.ts";
 import { readFormatCode } from "./number-formats.ts";

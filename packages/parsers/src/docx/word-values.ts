@@ -2,9 +2,7 @@
 // in `w:val`. Lengths become points, whether a file gives twentieths of a point, half
 // points, or a number with a unit.
 
-import { entryOf } from "@orvane/core/entry-of";
-import { roundPoints } from "../drawing/measures.ts";
-import { pointsPerUnit } from "../vml/style-text.ts";
+import { lengthOf } from "../vml/style-text.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
 export function valueIn(element: XmlElement | undefined): string | undefined {
@@ -25,26 +23,16 @@ export function switchOf(parent: XmlElement | undefined, name: string): boolean 
   return isOn(child(parent, name));
 }
 
-/** No page is larger; what a file claims beyond it would only lose precision. */
-const LARGEST_LENGTH = 1_000_000;
-
-function readLength(text: string | undefined, unitPt: number): number | undefined {
-  const [, amount, unit = ""] = /^\s*([+-]?[\d.]+)\s*([a-z]{2})?\s*$/.exec(text ?? "") ?? [];
-  const factor = unit === "" ? unitPt : entryOf(pointsPerUnit, unit);
-  const points = Number(amount) * (factor ?? Number.NaN);
-  return Math.abs(points) <= LARGEST_LENGTH ? roundPoints(points) : undefined;
-}
-
 /** Reads a length in twentieths of a point. */
 export function twipsAttribute(element: XmlElement | undefined, name: string): number | undefined {
-  return readLength(attribute(element, name), 1 / 20);
+  return lengthOf(attribute(element, name), 1 / 20);
 }
 
 export function halfPointsAttribute(
   element: XmlElement | undefined,
   name: string,
 ): number | undefined {
-  return readLength(attribute(element, name), 1 / 2);
+  return lengthOf(attribute(element, name), 1 / 2);
 }
 
 /** Reads a width of borders, which files give in eighths of a point. */
@@ -52,7 +40,7 @@ export function eighthsAttribute(
   element: XmlElement | undefined,
   name: string,
 ): number | undefined {
-  return readLength(attribute(element, name), 1 / 8);
+  return lengthOf(attribute(element, name), 1 / 8);
 }
 
 export function wholeAttribute(element: XmlElement | undefined, name: string): number | undefined {

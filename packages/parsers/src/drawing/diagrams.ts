@@ -3,6 +3,7 @@
 
 import { radians } from "@orvane/core/radians";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
+import { extensionOf } from "../xml/extensions.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { diagramBoxes } from "./diagram-boxes.ts";
 import { diagramLevels } from "./diagram-levels.ts";
@@ -25,9 +26,7 @@ export function findDiagramDrawing(
   const dataPart = relationships.partOf(dataId);
   if (dataPart === undefined) return undefined;
   const data = file.readXml(dataPart);
-  const drawingId = child(data, "dgm:extLst")
-    ?.children.map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
-    .find((id) => id !== undefined);
+  const drawingId = attribute(extensionOf(data, "p:dataModelExt"), "relId");
   const part = relationships.partOf(drawingId);
   const drawn = part === undefined ? undefined : child(file.readXml(part), "p:spTree");
   // Some programs keep an empty drawing beside the data.

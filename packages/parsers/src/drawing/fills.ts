@@ -142,25 +142,20 @@ function readRotation(element: XmlElement): { readonly rotWithShape?: false } {
 }
 
 /** Nothing when no side is inset. */
-function readEdges(element: XmlElement | undefined): Edges | undefined {
-  const { l, t, r, b } = readSides(element);
+function readEdges(element: XmlElement | undefined): Crop | undefined {
+  const side = (name: string) => fractionAttribute(element, name) ?? 0;
+  const [l, t, r, b] = [side("l"), side("t"), side("r"), side("b")];
   return l || t || r || b ? { l, t, r, b } : undefined;
 }
 
 /** The part of the picture that is cut off; nothing when it is whole. */
 export function readCrop(blipFill: XmlElement | undefined): Crop | undefined {
-  const { l, t, r, b } = readSides(child(blipFill, "a:srcRect"));
-  return l || t || r || b ? { l, t, r, b } : undefined;
+  return readEdges(child(blipFill, "a:srcRect"));
 }
 
 /** Where in its frame a picture is stretched; nothing when it fills it. */
 export function readFillRect(blipFill: XmlElement | undefined): Edges | undefined {
   return readEdges(child(child(blipFill, "a:stretch"), "a:fillRect"));
-}
-
-function readSides(element: XmlElement | undefined): Crop {
-  const side = (name: string) => fractionAttribute(element, name) ?? 0;
-  return { l: side("l"), t: side("t"), r: side("r"), b: side("b") };
 }
 
 /**

@@ -10,13 +10,8 @@ import type {
   FillOverlay,
   PictureEffect,
 } from "@orvane/core/drawingml/effect-records";
-import {
-  attribute,
-  booleanAttribute,
-  child,
-  childrenOf,
-  type XmlElement,
-} from "../xml/xml-element.ts";
+import { extensionOf } from "../xml/extensions.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { colorHex, colorOf, opaqueHex, readColor, readHex } from "./colours.ts";
 import type { DrawingContext } from "./drawing-context.ts";
 import { readGlow, readReflection, readShadow, readSoftEdge } from "./effects.ts";
@@ -34,7 +29,7 @@ export type Blip = Pick<
 /** Nothing when the package does not hold the picture. */
 export function readBlip(blip: XmlElement | undefined, context: DrawingContext): Blip | undefined {
   const raster = context.findPicture(attribute(blip, "r:embed"));
-  const vector = context.findPicture(attribute(svgElement(blip), "r:embed"));
+  const vector = context.findPicture(attribute(extensionOf(blip, "asvg:svgBlip"), "r:embed"));
   const picture = raster ?? vector;
   if (!blip || !picture) return undefined;
   return {
@@ -42,14 +37,6 @@ export function readBlip(blip: XmlElement | undefined, context: DrawingContext):
     ...(raster && vector && { svgImagePath: vector.imagePath }),
     ...readRecipe(blip, context),
   };
-}
-
-function svgElement(blip: XmlElement | undefined): XmlElement | undefined {
-  for (const extension of childrenOf(child(blip, "a:extLst"), "a:ext")) {
-    const svg = child(extension, "asvg:svgBlip");
-    if (svg) return svg;
-  }
-  return undefined;
 }
 
 function readRecipe(

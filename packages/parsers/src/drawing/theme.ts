@@ -27,32 +27,28 @@ export interface Theme {
 
 const noFont: ThemeFont = { scripts: new Map() };
 
-function officeColors(): ReadonlyMap<string, Rgba> {
-  const colors = {
-    dk1: "000000",
-    lt1: "FFFFFF",
-    dk2: "44546A",
-    lt2: "E7E6E6",
-    accent1: "4472C4",
-    accent2: "ED7D31",
-    accent3: "A5A5A5",
-    accent4: "FFC000",
-    accent5: "5B9BD5",
-    accent6: "70AD47",
-    hlink: "0563C1",
-    folHlink: "954F72",
-  };
-  return new Map(
-    Object.entries(colors).flatMap(([name, hex]) => {
-      const color = colorOfHex(hex);
-      return color ? [[name, color] as const] : [];
-    }),
-  );
+const officeColors = {
+  dk1: "000000",
+  lt1: "FFFFFF",
+  dk2: "44546A",
+  lt2: "E7E6E6",
+  accent1: "4472C4",
+  accent2: "ED7D31",
+  accent3: "A5A5A5",
+  accent4: "FFC000",
+  accent5: "5B9BD5",
+  accent6: "70AD47",
+  hlink: "0563C1",
+  folHlink: "954F72",
+};
+
+export function schemeOf(colors: Readonly<Record<string, string>>): ReadonlyMap<string, Rgba> {
+  return new Map(Object.entries(colors).map(([name, hex]) => [name, colorOfHex(hex)!]));
 }
 
 /** Stands in where a file has no theme. */
 export const plainTheme: Theme = {
-  colors: officeColors(),
+  colors: schemeOf(officeColors),
   majorFont: noFont,
   minorFont: noFont,
   fills: [],

@@ -74,7 +74,7 @@ export function outlineMarkup(
   ]);
 }
 
-function presetMarkup(prst: string, guides: RetoldPreset["guides"]): XmlElement {
+export function presetMarkup(prst: string, guides: RetoldPreset["guides"]): XmlElement {
   const values = guides.map(([name, value]) =>
     element("a:gd", { name, fmla: `val ${Math.round(value)}` }),
   );

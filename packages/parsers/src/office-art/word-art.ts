@@ -1,11 +1,10 @@
 // Text that is stretched along an outline. It stands in the shape's properties, and fill and
 // line of the shape are those of its letters.
 
-import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
-import { FULL_SHARE, shareOf } from "./outline-markup.ts";
+import { FULL_SHARE, presetMarkup, shareOf } from "./outline-markup.ts";
 import { isTextKind, presetNameOf } from "./preset-names.ts";
 
 export interface WordArt {
@@ -75,8 +74,6 @@ function adjustOf(preset: string, properties: ArtProperties): readonly number[] 
 
 /** An `a:prstTxWarp`. */
 export function bendMarkup({ preset, adjust }: WordArt): XmlElement {
-  const guides = adjust.map((value, index) =>
-    element("a:gd", { name: `adj${index + 1}`, fmla: `val ${Math.round(value)}` }),
-  );
-  return element("a:prstTxWarp", { prst: preset }, [element("a:avLst", {}, guides)]);
+  const guides = adjust.map((value, index) => [`adj${index + 1}`, value] as const);
+  return { ...presetMarkup(preset, guides), name: "a:prstTxWarp" };
 }

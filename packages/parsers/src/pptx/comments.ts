@@ -4,11 +4,11 @@
 
 import type { SlideComment } from "@orvane/core/models/slide";
 import { emuAttribute } from "../drawing/measures.ts";
+import { extensionOf } from "../xml/extensions.ts";
 import {
   attribute,
   child,
   childrenOf,
-  descendant,
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
@@ -36,9 +36,7 @@ function olderId(element: XmlElement): string {
 
 function readOlder(comment: XmlElement, deck: DeckFile): SlideComment {
   const place = child(comment, "p:pos");
-  const parent = childrenOf(child(comment, "p:extLst"), "p:ext")
-    .map((extension) => descendant(extension, "p15:threadingInfo", "p15:parentCm"))
-    .find((element) => element !== undefined);
+  const parent = child(extensionOf(comment, "p15:threadingInfo"), "p15:parentCm");
   return {
     id: olderId(comment),
     ...(parent && { parentId: olderId(parent) }),

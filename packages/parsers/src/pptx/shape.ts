@@ -15,11 +15,11 @@ import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
 import { fillOfMember, type GroupFill } from "../drawing/group-fill.ts";
 import { readBlip } from "../drawing/picture-effects.ts";
+import { extensionOf } from "../xml/extensions.ts";
 import {
   attribute,
   booleanAttribute,
   child,
-  childrenOf,
   descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
@@ -244,9 +244,7 @@ function readMedia(
   const owner = child(child(picture, "p:nvPicPr"), "p:nvPr");
   const link = owner?.children.find(({ name }) => soundNames.has(name) || filmNames.has(name));
   if (!link) return undefined;
-  const embedded = firstStated(childrenOf(child(owner, "p:extLst"), "p:ext"), (extension) =>
-    attribute(child(extension, "p14:media"), "r:embed"),
-  );
+  const embedded = attribute(extensionOf(owner, "p14:media"), "r:embed");
   const id = embedded ?? attribute(link, "r:link") ?? attribute(link, "r:embed");
   return {
     mediaKind: filmNames.has(link.name) ? "video" : "audio",

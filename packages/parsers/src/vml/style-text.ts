@@ -39,8 +39,7 @@ export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "fl
   return { rotation: flipH === flipV ? turn : (360 - turn) % 360, flipH, flipV };
 }
 
-export const pointsPerUnit: Readonly<Record<string, number>> = {
-  "": 0.75,
+const pointsPerUnit: Readonly<Record<string, number>> = {
   px: 0.75,
   pt: 1,
   in: 72,
@@ -56,10 +55,10 @@ export function emuLengthOf(style: StyleText, name: string): number {
   return Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
 }
 
-/** Points; a bare number counts pixels, or the unit that is given. */
-export function lengthOf(text: string | undefined, bareUnit = ""): number | undefined {
+/** Points; a bare number counts pixels, or as many points as are given. */
+export function lengthOf(text: string | undefined, barePt = 0.75): number | undefined {
   const [, amount, unit = ""] = /^([+-]?[\d.]+)\s*([a-z]*)$/i.exec(text?.trim() ?? "") ?? [];
-  const factor = entryOf(pointsPerUnit, (unit || bareUnit).toLowerCase());
+  const factor = unit ? entryOf(pointsPerUnit, unit.toLowerCase()) : barePt;
   const points = Number(amount) * (factor ?? Number.NaN);
   return Math.abs(points) < 1_000_000 ? roundPoints(points) : undefined;
 }

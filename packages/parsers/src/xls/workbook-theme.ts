@@ -2,8 +2,7 @@
 // say by a number that it is the first one there was.
 
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
-import { colorOfHex } from "../drawing/colours.ts";
-import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
+import { plainTheme, readTheme, schemeOf, type Theme } from "../drawing/theme.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { ifReadable } from "../source/coded-failure.ts";
 import { NEWER_HEADER_BYTES, wholeData, type XlsRecord } from "./xls-records.ts";
@@ -23,13 +22,7 @@ const firstColors = {
 
 const firstTheme: Theme = {
   ...plainTheme,
-  colors: new Map([
-    ...plainTheme.colors,
-    ...Object.entries(firstColors).flatMap(([name, hex]) => {
-      const color = colorOfHex(hex);
-      return color ? [[name, color] as const] : [];
-    }),
-  ]),
+  colors: new Map([...plainTheme.colors, ...schemeOf(firstColors)]),
 };
 
 /** The package begins behind the header and the number of its version. */

@@ -10,6 +10,7 @@ import type {
   CellFormat,
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
+import { extensionOf } from "../xml/extensions.ts";
 import {
   attribute,
   booleanAttribute,
@@ -150,8 +151,6 @@ function readFormat(format: XmlElement): CellFormat {
   const textRotation = numberAttribute(alignment, "textRotation");
   const indent = numberAttribute(alignment, "indent");
   const readingOrder = numberAttribute(alignment, "readingOrder");
-  const extensions = childrenOf(child(format, "x:extLst"), "x:ext");
-  const hasCheckBox = extensions.some((one) => child(one, "xfpb:xfComplement") !== undefined);
   return {
     fontId: numberAttribute(format, "fontId") ?? 0,
     fillId: numberAttribute(format, "fillId") ?? 0,
@@ -164,6 +163,6 @@ function readFormat(format: XmlElement): CellFormat {
     ...(indent && { indent }),
     ...(booleanAttribute(alignment, "shrinkToFit") && { shrinkToFit: true }),
     ...(readingOrder && { readingOrder }),
-    ...(hasCheckBox && { hasCheckBox }),
+    ...(extensionOf(format, "xfpb:xfComplement") && { hasCheckBox: true }),
   };
 }

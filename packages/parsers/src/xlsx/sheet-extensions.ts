@@ -2,6 +2,7 @@
 // built like the older ones. Here they get the older names, so that one reader serves both.
 
 import { entryOf } from "@orvane/core/entry-of";
+import { extensionOf } from "../xml/extensions.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 
 export function readExtensions(sheet: XmlElement, name: string): XmlElement[] {
@@ -21,8 +22,7 @@ function asOlder(element: XmlElement): XmlElement {
 
 /** An older rule names the newer one that says more of it. */
 export function extensionId(rule: XmlElement): string | undefined {
-  const extensions = childrenOf(child(rule, "x:extLst"), "x:ext");
-  return extensions.map((extension) => child(extension, "x14:id")?.text.trim()).find(Boolean);
+  return extensionOf(rule, "x14:id")?.text.trim();
 }
 
 /** Ranges are an attribute of older elements, and a text in newer ones. */

@@ -3,7 +3,8 @@
 
 import type { DrawingLink } from "@orvane/core/models/slide";
 import type { Relationships } from "../../package/office-package.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { extensionOf } from "../../xml/extensions.ts";
+import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 
 /** Such a link leads to a file beside the deck, or into one. Its text looks like that of others. */
 export const OUT_OF_REACH = "out of reach";
@@ -36,7 +37,5 @@ export function readHyperlink(
 
 /** Links have a colour of their own unless they say that the text keeps its own. */
 export function keepsTextFill(link: XmlElement): boolean {
-  return childrenOf(child(link, "a:extLst"), "a:ext").some(
-    (extension) => attribute(child(extension, "ahyp:hlinkClr"), "val") === "tx",
-  );
+  return attribute(extensionOf(link, "ahyp:hlinkClr"), "val") === "tx";
 }
