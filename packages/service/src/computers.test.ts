@@ -660,6 +660,25 @@ test("an answer goes on after a broken line, with nothing lost and nothing twice
   expect(await answers()).toMatchObject([{ content: numbers(300) }]);
 });
 
+test("a file that is made just as the line breaks comes with its answer", async () => {
+  const { host } = ann.core.programs;
+  const open = host.open.bind(host);
+  vi.spyOn(host, "open").mockImplementation(async (wish) => {
+    const session = await open(wish);
+    const prompt: typeof session.prompt = async (...asked) => {
+      const how = await session.prompt(...asked);
+      line.cut();
+      await ann.until(async () => !(await shellOf(ann)).online);
+      return how;
+    };
+    return { ...session, prompt };
+  });
+  await ask("write notes.txt Milk");
+  await ann.call("POST", `/api/app/computer-approvals/${await question()}/approve`);
+  await ben.until(async () => (await answers()).length === 1);
+  expect((await answers())[0]?.attachments?.files).toMatchObject([{ name: "notes.txt" }]);
+});
+
 test("whichever side ends in the middle, the answer says so, and the next one comes", async () => {
   /** Below what was said until then. */
   const breaks = async () => (await answers().catch(() => [])).flatMap(({ error }) => error ?? []);

@@ -84,10 +84,9 @@ export class LentComputer {
       reach: (call) => this.#reach(call),
       fetch: (url, path, most) =>
         saveWhole(path, (unfinished) => download(account.row, url, unfinished, most)),
-      send: async ({ bytes, name, mimeType }) => {
+      send: async ({ bytes, name, mimeType }, isWanted) => {
         const handle = randomUUID();
-        const isConnected = () => account.link.state === "connected";
-        await upload(account.row, handle, () => piecesOf(bytes), isConnected);
+        await upload(account.row, handle, () => piecesOf(bytes), isWanted);
         return { handle, name, mimeType };
       },
       keepWords: (words, { computerName, askedIn }) => ({

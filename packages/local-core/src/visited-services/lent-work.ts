@@ -82,7 +82,8 @@ export interface WorkOffice {
   reach<T>(call: () => Promise<T>): Promise<T>;
   /** Fails with `TooMuch` where there are more bytes. */
   fetch(url: string, path: string, most: number): Promise<void>;
-  send(file: MadeFile): Promise<SentFile>;
+  /** Tried again after a broken connection, too, while the file is wanted. */
+  send(file: MadeFile, isWanted: () => boolean): Promise<SentFile>;
   /** What a program said of its failure stays here. This is what the service hears instead. */
   keepWords(words: string, order: WorkOrder): { readonly message: string; readonly kept: string };
   /** What the computer's owner connected in the workspace that it is lent to. */
@@ -183,7 +184,8 @@ export class LentWork {
     const made = folder.made(circle.name !== OWN_CIRCLE, this.#told);
     for (const text of [tooLargeText(locale, made.tooLarge), leftText(locale, made)])
       if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
-    const files = await Promise.all(made.files.map(this.#office.send));
+    const isWanted = () => !this.#stopped.signal.aborted;
+    const files = await Promise.all(made.files.map((file) => this.#office.send(file, isWanted)));
     return { kind: "end", isStopped: false, files };
   }
 

@@ -140,9 +140,9 @@ export async function upload(
   access: TransferAccess,
   handle: string,
   open: () => FileContent,
-  isConnected: () => boolean,
+  isWanted: () => boolean,
 ): Promise<boolean> {
-  for (let left = TRIES; left > 0 && isConnected(); left -= 1) {
+  for (let left = TRIES; left > 0 && isWanted(); left -= 1) {
     const status = await put(access, handle, open);
     if (status >= 200 && status < 300) return true;
     if (status === UNREADABLE) return false;
