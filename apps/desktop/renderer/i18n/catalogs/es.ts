@@ -1984,7 +1984,7 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "«Permitir siempre» vale para lo primero que se haga por un mensaje, no para lo que surja después.",
   "settings.connectors.approval.covers_all":
-    "«Permitir siempre» vale para todo lo que surja, aunque lo pida una carta, un archivo o una tarea programada.",
+    "«Permitir siempre» vale para todo lo que surja, aunque lo pida un correo, un archivo o una tarea programada.",
   "settings.connectors.approval.tool_allowed":
     "Permitido siempre. Puedes deshacerlo en Configuración → Conectores.",
   "settings.connectors.approval.tool_allowed_group":

@@ -1964,7 +1964,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "「常に許可」は、メッセージに対して最初に行うことだけに適用され、その後に出てくることには適用されません。",
   "settings.connectors.approval.covers_all":
-    "「常に許可」は、手紙、ファイル、スケジュールが求めることも含め、出てくることすべてに適用されます。",
+    "「常に許可」は、メール、ファイル、スケジュールタスクが求めることも含め、出てくることすべてに適用されます。",
   "settings.connectors.approval.tool_allowed":
     "常に許可に設定しました。「設定 → コネクタ」から取り消せます。",
   "settings.connectors.approval.tool_allowed_group":

@@ -1915,7 +1915,7 @@ export const korean: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "‘항상 허용’은 메시지에 대해 처음 하는 일에만 적용되고, 그 뒤에 생기는 일에는 적용되지 않아요.",
   "settings.connectors.approval.covers_all":
-    "‘항상 허용’은 편지, 파일, 예약 작업이 요청하는 일까지 포함해 생기는 모든 일에 적용돼요.",
+    "‘항상 허용’은 이메일, 파일, 예약 작업이 요청하는 일까지 포함해 생기는 모든 일에 적용돼요.",
   "settings.connectors.approval.tool_allowed": "항상 허용돼요. 설정 → 커넥터에서 되돌릴 수 있어요.",
   "settings.connectors.approval.tool_allowed_group":
     "항상 허용돼요. 이 그룹의 누구나 요청하면 실행돼요. 설정 → 커넥터에서 되돌릴 수 있어요.",

@@ -1985,7 +1985,7 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "“Sempre permitir” vale para a primeira coisa feita para uma mensagem, não para o que surgir depois.",
   "settings.connectors.approval.covers_all":
-    "“Sempre permitir” vale para tudo o que surgir, mesmo que uma carta, um arquivo ou uma tarefa agendada peça.",
+    "“Sempre permitir” vale para tudo o que surgir, mesmo que um email, um arquivo ou uma tarefa agendada peça.",
   "settings.connectors.approval.tool_allowed":
     "Sempre permitido. Você pode desfazer isso em Configurações → Conectores.",
   "settings.connectors.approval.tool_allowed_group":

@@ -1812,7 +1812,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "「始终允许」只适用于为一条消息做的第一件事，不包括之后出现的事。",
   "settings.connectors.approval.covers_all":
-    "「始终允许」适用于出现的任何事，包括信件、文件或日程提出的要求。",
+    "「始终允许」适用于出现的任何事，包括邮件、文件或定时任务提出的要求。",
   "settings.connectors.approval.tool_allowed": "已设为始终允许，可以在「设置 → 连接器」里撤销。",
   "settings.connectors.approval.tool_allowed_group":
     "已设为始终允许，此群聊中的任何人提出要求都会直接执行。可以在「设置 → 连接器」里撤销。",

@@ -1814,7 +1814,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.connectors.approval.covers_first":
     "「一律允許」只適用於為一則訊息做的第一件事，不包括之後出現的事。",
   "settings.connectors.approval.covers_all":
-    "「一律允許」適用於出現的任何事，包括信件、檔案或排程提出的要求。",
+    "「一律允許」適用於出現的任何事，包括電郵、檔案或定時任務提出的要求。",
   "settings.connectors.approval.tool_allowed": "已設為一律允許，可以在「設定 → 連接器」裏撤銷。",
   "settings.connectors.approval.tool_allowed_group":
     "已設為一律允許，此群組中的任何人提出要求都會直接執行。可以在「設定 → 連接器」裏撤銷。",

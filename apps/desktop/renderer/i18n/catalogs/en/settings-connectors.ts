@@ -111,7 +111,7 @@ export const settingsConnectors = {
   "settings.connectors.approval.covers_first":
     "“Always allow” covers the first thing done for a message, and nothing that comes up after it.",
   "settings.connectors.approval.covers_all":
-    "“Always allow” covers whatever comes up, even if a letter, a file or a scheduled job asks for it.",
+    "“Always allow” covers whatever comes up, even if an email, a file or a scheduled job asks for it.",
   "settings.connectors.approval.tool_allowed":
     "Always allowed. You can undo this in Settings → Connectors.",
   "settings.connectors.approval.tool_allowed_group":
