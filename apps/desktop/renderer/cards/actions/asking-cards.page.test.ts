@@ -414,13 +414,15 @@ test("Where others may read along, an account is allowed once or always in that 
   await expect.element(page.getByText("To moss@a.example · Subject Lunch")).toBeVisible();
 });
 
-test("A call that names no place is asked about all the same", async () => {
+test("A call that names no place is asked about all the same, and says what is allowed always", async () => {
   const record = { tool: "gmail_send_message", input: {}, account_name: "ada@a.example" };
   ask(
     { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
-    () => ({ ...record, status: "pending", place: null }),
+    () => ({ ...record, status: "pending", place: null, covers: "all" }),
   );
-  await expect.element(button("Always allow")).toBeVisible();
+  const reach = /covers whatever comes up/;
+  await expect.element(button("Always allow")).toHaveAccessibleDescription(reach);
+  await expect.element(button("Allow")).not.toHaveAccessibleDescription(reach);
 });
 
 test.each(["https://a.example/f.png?from=secret", "/api/app/files/secret?name=f.png"])(

@@ -204,12 +204,17 @@ interface DecisionsProps {
 
 function Decisions({ record: { place, covers, reach }, busy, onDecide }: DecisionsProps) {
   const text = useNamespacedT("settings.connectors.approval");
+  const isRestricted = place?.allowed === false;
   const choice = (
     decision: Decision,
     label: PlainRestOf<"settings.connectors.approval.">,
     look: Choice["look"],
-  ): Choice => ({ decision, label: text(label), look, isExplained: decision !== "reject" });
-  const isRestricted = place?.allowed === false;
+  ): Choice => ({
+    decision,
+    label: text(label),
+    look,
+    isExplained: isRestricted ? decision !== "reject" : decision === "tool",
+  });
   const isGroup = place?.kind === "group";
   const { name: agent, creator_name: creator, changed_by: person } = place ?? {};
   const agentHint = person ? "agent_changed_hint" : creator ? "agent_hint" : "agent_hint_unknown";
