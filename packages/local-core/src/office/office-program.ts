@@ -42,20 +42,20 @@ async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<v
     if (text.length < ENOUGH_TO_TELL) continue;
     // One table or page may have millions more than anybody wants.
     const wanted = text.slice(0, mostCharacters - told + ENOUGH_TO_TELL);
-    answer({ kind: "words", text: wanted });
+    answer({ text: wanted });
     told += text.length;
     text = "";
     if (told > mostCharacters) break;
   }
-  answer({ kind: "words", text });
+  answer({ text });
 }
 
 async function run(task: OfficeTask): Promise<void> {
   if (task.kind === "read") await read(task);
   else if (task.kind === "picture") {
     const { smallerPicture } = await import("./smaller-picture.ts");
-    answer({ kind: "picture", bytes: await smallerPicture(task.bytes) });
-  } else answer({ kind: "file", file: await written(task) });
+    answer({ picture: await smallerPicture(task.bytes) });
+  } else answer({ file: await written(task) });
 }
 
 function causeOf(error: Error): FailureCause {
@@ -70,5 +70,5 @@ try {
   // Such a file isn't damaged. Whoever asked hears that reading it broke off.
   const isTooLarge = error instanceof ParserLimitError || /allocation failed/.test(error.message);
   if (isTooLarge) process.exitCode = 1;
-  else answer({ kind: "failed", cause: causeOf(error), message: error.message });
+  else answer({ failure: { cause: causeOf(error), message: error.message } });
 }

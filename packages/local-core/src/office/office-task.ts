@@ -28,8 +28,10 @@ export type OfficeTask = WritingTask | ReadingTask | PictureTask;
 /** What whoever sent a file can do about it depends on this. */
 export type FailureCause = "protected" | "tooOld" | "other";
 
-export type OfficeAnswer =
-  | { readonly kind: "words"; readonly text: string }
-  | { readonly kind: "file"; readonly file: WrittenFile }
-  | { readonly kind: "picture"; readonly bytes: Uint8Array }
-  | { readonly kind: "failed"; readonly cause: FailureCause; readonly message: string };
+/** Texts come in pieces. */
+export interface OfficeAnswer {
+  readonly text?: string;
+  readonly file?: WrittenFile;
+  readonly picture?: Uint8Array;
+  readonly failure?: { readonly cause: FailureCause; readonly message: string };
+}

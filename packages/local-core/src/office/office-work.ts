@@ -24,8 +24,6 @@ const program = join(dirname(here), `office-program${extname(here) === ".ts" ? "
 
 const turns = new FairTurns(2);
 
-type Ending = "done" | "slow" | "broken";
-
 function start({ kind }: OfficeTask): ChildProcess {
   const mebibytes = kind === "picture" ? MOST_MEBIBYTES_OF_PICTURE : MOST_MEBIBYTES;
   const node = [...process.execArgv, `--max-old-space-size=${MOST_MEBIBYTES}`, program];
@@ -44,45 +42,46 @@ function start({ kind }: OfficeTask): ChildProcess {
   return spawn("/bin/sh", ["-c", `${limits}; exec "$0" "$@"`, process.execPath, ...node], options);
 }
 
-const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => void): Promise<Ending> =>
-  new Promise((resolve) => {
-    const child = start(task);
-    child.on("message", hear);
-    child.on("error", (error) => console.warn("[Core] no program for documents:", error));
-    // All that it said has been heard by then.
-    child.on("close", (code, signal) => {
-      const isSlow = signal === "SIGXCPU" || signal === "SIGTERM";
-      resolve(isSlow ? "slow" : code === 0 ? "done" : "broken");
+/** What a program has said by its end. */
+interface Told extends OfficeAnswer {
+  readonly text: string;
+  readonly ending: "done" | "slow" | "broken";
+}
+
+/** `owner` is whoever it is done for. Nothing is held in memory before its turn. */
+const runTask = (owner: Owner, load: () => Promise<OfficeTask>): Promise<Told> =>
+  turns.run(owner, async () => {
+    const task = await load();
+    return new Promise((resolve) => {
+      let told = { text: "" };
+      const child = start(task);
+      child.on("message", ({ text = "", ...answer }: OfficeAnswer) => {
+        told = { ...told, ...answer, text: told.text + text };
+      });
+      child.on("error", (error) => console.warn("[Core] no program for documents:", error));
+      // All that it said has been heard by then.
+      child.on("close", (code, signal) => {
+        const isSlow = signal === "SIGXCPU" || signal === "SIGTERM";
+        resolve({ ...told, ending: isSlow ? "slow" : code === 0 ? "done" : "broken" });
+      });
+      // It may end before it has heard everything.
+      child.stdin?.on("error", () => undefined).end(serialize(task));
     });
-    // It may end before it has heard everything.
-    child.stdin?.on("error", () => undefined).end(serialize(task));
   });
 
-/** `owner` is whoever it is done for. */
 export async function writeFile(owner: Owner, task: WritingTask): Promise<WrittenFile> {
-  let file: WrittenFile | undefined;
-  let trouble = "It took too long. Try something smaller";
-  const hear = (answer: OfficeAnswer) => {
-    if (answer.kind === "file") file = answer.file;
-    if (answer.kind === "failed") trouble = answer.message;
-  };
-  const ending = await turns.run(owner, () => runTask(task, hear));
+  const { ending, file, failure } = await runTask(owner, async () => task);
   if (file) return file;
-  throw new Error(ending === "broken" ? "The file could not be written" : trouble);
+  if (ending === "broken") throw new Error("The file could not be written");
+  throw new Error(failure?.message ?? "It took too long. Try something smaller");
 }
 
 /** Undefined for a picture that nobody can read. */
-export async function shrinkPicture(
+export const shrinkPicture = async (
   owner: Owner,
   load: () => Promise<Uint8Array>,
-): Promise<Uint8Array | undefined> {
-  let bytes: Uint8Array | undefined;
-  const hear = (answer: OfficeAnswer) => {
-    if (answer.kind === "picture") bytes = answer.bytes;
-  };
-  await turns.run(owner, async () => runTask({ kind: "picture", bytes: await load() }, hear));
-  return bytes;
-}
+): Promise<Uint8Array | undefined> =>
+  (await runTask(owner, async () => ({ kind: "picture", bytes: await load() }))).picture;
 
 export interface ReadWords {
   readonly text: string;
@@ -101,22 +100,17 @@ function troubleOf(cause: FailureCause, message: string): string {
   }
 }
 
-/** No more than is wanted is read, and nothing is held in memory before its turn. */
+/** No more than is wanted is read. */
 export async function readWords(
   owner: Owner,
   document: DocumentKind,
   load: () => Promise<Uint8Array>,
   mostCharacters: number,
 ): Promise<ReadWords> {
-  let text = "";
-  let trouble: string | undefined;
-  const hear = (answer: OfficeAnswer) => {
-    if (answer.kind === "failed") trouble = troubleOf(answer.cause, answer.message);
-    if (answer.kind === "words") text += answer.text;
-  };
-  const ending = await turns.run(owner, async () =>
-    runTask({ kind: "read", document, bytes: await load(), mostCharacters }, hear),
-  );
+  const { ending, text, failure } = await runTask(owner, async () => {
+    return { kind: "read", document, bytes: await load(), mostCharacters };
+  });
+  let trouble = failure && troubleOf(failure.cause, failure.message);
   if (ending === "slow") trouble = "It takes too long to read";
   if (ending === "broken")
     trouble = "Reading it broke off: it may need more memory than there is for it";
