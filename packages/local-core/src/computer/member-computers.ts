@@ -26,19 +26,13 @@ import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { clearName } from "../workspace/clear-name.ts";
 import { groupById } from "../workspace/groups.ts";
+import type { LinkRow } from "./linked-computers.ts";
 import { MemberWork } from "./member-work.ts";
 import { readWork, TEAMMATE } from "./work.ts";
 
-interface MemberComputerRow {
-  readonly id: string;
-  readonly workspace_id: string;
-  readonly account_id: string;
-  readonly name: string;
-  readonly description: string;
-  readonly logo_url: string | null;
+interface MemberComputerRow extends Omit<LinkRow, "folder"> {
   /** What the computer tells of itself, as a stored `ComputerAbout`. */
   readonly about: string;
-  readonly created_at: number;
   readonly seen_at: number;
 }
 
