@@ -5,12 +5,8 @@
 
 import { randomBytes } from "node:crypto";
 import { parseLimited } from "@orvane/protocol/limited-json";
+import { record } from "../input.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
-
-interface KeptBlock {
-  readonly type: "code";
-  readonly kept: string;
-}
 
 export class KeptWords {
   readonly #seen: SeenAnswers;
@@ -32,17 +28,13 @@ export class KeptWords {
   tell(text: string): string {
     if (!text.includes('"kept":"')) return text;
     const withWords = (_name: string, value: unknown) => {
-      const words = isKept(value) && this.#seen.get(this.#accountKey, keyOf(value.kept));
-      return words ? { ...value, code: words } : value;
+      const { type, kept } = record(value);
+      const isKept = type === "code" && typeof kept === "string";
+      const words = isKept && this.#seen.get(this.#accountKey, keyOf(kept));
+      return words ? { ...record(value), code: words } : value;
     };
     return JSON.stringify(parseLimited(text, withWords));
   }
 }
 
 const keyOf = (name: string) => `kept ${name}`;
-
-const isKept = (value: unknown): value is KeptBlock =>
-  typeof value === "object" &&
-  value !== null &&
-  (value as KeptBlock).type === "code" &&
-  typeof (value as KeptBlock).kept === "string";

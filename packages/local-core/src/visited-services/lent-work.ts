@@ -201,14 +201,14 @@ export class LentWork {
     // To look at a path on another computer, Windows signs its person in there.
     if (/^[\\/]{2}/.test(String(named.input.path))) throw new Error("That is another computer");
     const ready = await readyStep(this.#core, this.#place.teammates, named);
-    const step = { ...emptyStep, id: randomUUID(), title: "", kind: "other" } as const;
-    const approval = await this.#askOnce(ready.wish, { ...step, state: "running" });
+    const step = newStep("");
+    const approval = await this.#askOnce(ready.wish, step);
     const { outcome, text } = approval.isAllowed
       ? await approval
           .carryOut(ready.carryOut, this.#stopped.signal)
           .catch((error) => ({ outcome: "failed", text: `${FAILED}${error.message}` }))
       : { outcome: "failed", text: approval.refusal };
-    this.#tell({ kind: "step", step: { ...step, state: outcome === "done" ? "done" : "failed" } });
+    this.#endStep(step, outcome === "done");
     this.#tell({ kind: "text", text });
     return { kind: "end", isStopped: false, files: [] };
   }
@@ -340,11 +340,14 @@ export class LentWork {
 
   /** The service takes this for a step of the program. */
   async #askFirst(wish: ComputerWish, title: string): Promise<Approval> {
-    const step = { ...emptyStep, id: randomUUID(), title, kind: "other" } as const;
-    const approval = await this.#askPerson(wish, { ...step, state: "running" });
-    const state = approval.isAllowed ? "done" : "failed";
-    this.#tell({ kind: "step", step: { ...step, state } });
+    const step = newStep(title);
+    const approval = await this.#askPerson(wish, step);
+    this.#endStep(step, approval.isAllowed);
     return approval;
+  }
+
+  #endStep(step: Step, isDone: boolean): void {
+    this.#tell({ kind: "step", step: { ...step, state: isDone ? "done" : "failed" } });
   }
 
   /** Accounts of the owner are for the owner: nobody else gets at them through their agent. */
@@ -378,16 +381,9 @@ export class LentWork {
     if (this.#over.signal.aborted) return refusal("Nobody waits for this any more.");
     const { title, accountName, tool, input } = wish;
     const account = accountName ? `${title} (${accountName})` : title;
-    const name = humanizeToolName(tool, wish.connector);
     // The program may have told the same call as a step of its own.
     const own = [...this.#running.values()].findLast((step) => step.title.includes(tool));
-    const step: Step = own ?? {
-      ...emptyStep,
-      id: randomUUID(),
-      title: name,
-      kind: "other",
-      state: "running",
-    };
+    const step = own ?? newStep(humanizeToolName(tool, wish.connector));
     const asked = { account, tool, input };
     const approval = await this.#askPerson(
       { kind: "computer", tool: "other", summary: "", input: asked },
@@ -400,8 +396,7 @@ export class LentWork {
       outcome = called.outcome;
       return called.answer;
     } finally {
-      const state = outcome === "done" ? "done" : "failed";
-      if (!own) this.#tell({ kind: "step", step: { ...step, state } });
+      if (!own) this.#endStep(step, outcome === "done");
     }
   }
 
@@ -574,6 +569,15 @@ export class LentWork {
     this.#stopped.abort();
   }
 }
+
+/** One that isn't the program's own. */
+const newStep = (title: string): Step => ({
+  ...emptyStep,
+  id: randomUUID(),
+  title,
+  kind: "other",
+  state: "running",
+});
 
 /** Texts and files may be long. All else is short. */
 function lengthOf(news: WorkNews): number {

@@ -79,26 +79,24 @@ export class SeenAnswers {
    * it is asked for again as soon as a row of it has changed.
    */
   dropConversation(account: string, id: string): void {
-    this.#write();
-    this.#attempt(() => {
-      const { changes } = this.#database
-        .prepare(
-          `DELETE FROM answers WHERE account = ?
-             AND (question GLOB '*.* {*' OR question GLOB 'question *' OR question GLOB 'kept *')
-             AND question NOT GLOB 'inbox.open *' AND (instr(question, ?) OR instr(answer, ?))`,
-        )
-        .run(account, id, id);
-      if (changes > 0) this.#dropUnnamedFiles(account);
-    });
+    this.#dropWhere(
+      `(question GLOB '*.* {*' OR question GLOB 'question *' OR question GLOB 'kept *')
+         AND question NOT GLOB 'inbox.open *' AND (instr(question, @id) OR instr(answer, @id))`,
+      account,
+      id,
+    );
   }
 
   /** An agent or a workspace is gone, and so is whatever was asked about it. */
   dropAbout(account: string, id: string): void {
+    this.#dropWhere("instr(question, @id)", account, id);
+  }
+
+  #dropWhere(isAbout: string, account: string, id: string): void {
     this.#write();
     this.#attempt(() => {
-      const { changes } = this.#database
-        .prepare("DELETE FROM answers WHERE account = ? AND instr(question, ?)")
-        .run(account, id);
+      const sql = `DELETE FROM answers WHERE account = @account AND ${isAbout}`;
+      const { changes } = this.#database.prepare(sql).run({ account, id });
       if (changes > 0) this.#dropUnnamedFiles(account);
     });
   }
