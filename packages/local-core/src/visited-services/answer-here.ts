@@ -31,12 +31,6 @@ interface Asked {
 
 type Answer = (asked: Asked) => unknown;
 
-/** What only the service can say about the rest. */
-const forward = ({ computer: { account }, context, name, args }: Asked) =>
-  args.method === "GET"
-    ? account.query(context, name, JSON.stringify(args))
-    : account.command(context, name, args);
-
 /** Undefined for what is about the workspace alone. */
 export function answerHere(
   core: CoreWith<Needs>,
@@ -123,10 +117,8 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
 
 /** The computers as the service has them, with what only this computer knows of itself. */
 async function listComputers(asked: Asked): Promise<CoreResult<ComputersAnswer>> {
-  const { workspaceId, context, computer } = asked;
-  const request = { method: "GET", path: "/api/app/computers", workspaceId };
-  const answer = await computer.account.query(context, "api.request", JSON.stringify(request));
-  const result = JSON.parse(answer) as CoreResult<ComputersAnswer>;
+  const { workspaceId, computer } = asked;
+  const result = await computer.account.request("GET /api/app/computers", { workspaceId });
   if (!result.ok) return result;
   // It may have been connected while the service answered, which tells of it at once.
   const now = { ...asked, row: computer.in(workspaceId) };
@@ -139,10 +131,10 @@ async function disconnect({ computer, row }: Asked): Promise<void> {
 }
 
 /** Whoever puts an agent on this computer, from here, lets its program work there. */
-async function chooseProgram(asked: Asked): Promise<string> {
-  const program = optionalText(asked.body, "local_agent_driver");
-  if (asked.row && program !== null) await asked.computer.choose(asked.row, program);
-  return forward(asked);
+async function chooseProgram({ computer, row, context, name, args, body }: Asked): Promise<string> {
+  const program = optionalText(body, "local_agent_driver");
+  if (row && program !== null) await computer.choose(row, program);
+  return computer.account.command(context, name, args);
 }
 
 /** All its programs are offered to its own person, and to nobody else. */

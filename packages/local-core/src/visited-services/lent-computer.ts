@@ -5,14 +5,12 @@
 import { createHash, randomUUID } from "node:crypto";
 import { arch, hostname, platform } from "node:os";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type {
   ComputerAbout,
   ComputerWork,
   WorkOrder,
 } from "@orvane/protocol/records/computer-work";
 import type { HostStatus } from "@orvane/protocol/records/computers";
-import type { RouteAnswer, WebRouteName } from "@orvane/protocol/web-routes";
 import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
@@ -96,22 +94,20 @@ export class LentComputer {
         kept: account.keptWords.keep(words, askedIn),
       }),
       accountsThere: async (computerId) => {
-        const path = "/api/app/connector-tools";
-        const said = await this.#askThere<"GET /api/app/connector-tools">(computerId, "GET", path);
+        const workspaceId = this.#workspaceOf(computerId);
+        const said = await account.request("GET /api/app/connector-tools", { workspaceId });
         // Services of earlier releases keep no accounts.
         return ((said.ok && said.data.accounts) || []).map(({ url: address, ...one }) => {
           return { ...one, address, owner: "", createdAt: 0, isExpired: false };
         });
       },
       callThere: async (computerId, { accountId, print, input }) => {
-        const path = `/api/app/connector-accounts/${accountId}/call`;
         const isReached = account.link.state === "connected";
-        const called = await this.#askThere<"POST /api/app/connector-accounts/{id}/call">(
-          computerId,
-          "POST",
-          path,
-          { print, input },
-        );
+        const called = await account.request("POST /api/app/connector-accounts/{id}/call", {
+          id: accountId,
+          workspaceId: this.#workspaceOf(computerId),
+          body: { print, input },
+        });
         if (!called.ok) {
           const { category, message } = called.error;
           return isReached && category === "internal"
@@ -147,18 +143,8 @@ export class LentComputer {
     );
   }
 
-  async #askThere<Name extends WebRouteName>(
-    computerId: string,
-    method: string,
-    path: string,
-    body?: object,
-  ): Promise<CoreResult<RouteAnswer<Name>>> {
-    const workspaceId = this.#rows.find(({ id }) => id === computerId)?.workspace_id;
-    const request = { method, path, workspaceId, body };
-    const said = await (method === "GET"
-      ? this.account.query(ownContext, "api.request", JSON.stringify(request))
-      : this.account.command(ownContext, "api.request", request));
-    return JSON.parse(said) as CoreResult<RouteAnswer<Name>>;
+  #workspaceOf(computerId: string): string {
+    return this.#rows.find(({ id }) => id === computerId)?.workspace_id ?? "";
   }
 
   in(workspaceId: string): LentRow | undefined {
@@ -233,11 +219,12 @@ export class LentComputer {
       this.#takenBack,
     );
     for (const { key, value: workspaceId } of kept) {
-      const path = `/api/app/computers/${key.slice(this.#takenBack.length)}`;
-      const request = { method: "DELETE", path, workspaceId };
-      const told = await this.account.command(ownContext, "api.request", request);
+      const id = key.slice(this.#takenBack.length);
+      const answer = await this.account.request("DELETE /api/app/computers/{id}", {
+        id,
+        workspaceId,
+      });
       if (core.isClosed || this.account.link.state !== "connected") return;
-      const answer = JSON.parse(told) as CoreResult;
       // It had trouble of its own, and hears of this again with the next exchange.
       if (!answer.ok && answer.error.retryable) continue;
       core.setState(key, null);
@@ -408,4 +395,3 @@ export class LentComputer {
 }
 
 const nothing = JSON.stringify({ computers: [], running: [] } satisfies ComputerWork["offer"]);
-const ownContext = JSON.stringify({ windowId: "core", traceId: "computer" });

@@ -24,6 +24,12 @@ import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { KnownAccount, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import {
+  apiRequest,
+  type RouteAnswer,
+  type RouteArguments,
+  type WebRouteName,
+} from "@orvane/protocol/web-routes";
 import type { ToldLanguage } from "../account/person-language.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import { deferred } from "../deferred.ts";
@@ -591,16 +597,23 @@ export class ServiceAccount {
     this.#writing.fileCame(file);
   }
 
+  /** What this computer asks by itself, and no page of it. */
+  async request<Name extends WebRouteName>(
+    name: Name,
+    args: RouteArguments<Name>,
+  ): Promise<CoreResult<RouteAnswer<Name>>> {
+    const request = apiRequest(name, args);
+    const said = await (request.method === "GET"
+      ? this.query(ownContext(), "api.request", JSON.stringify(request))
+      : this.command(ownContext(), "api.request", { ...request }));
+    return JSON.parse(said) as CoreResult<RouteAnswer<Name>>;
+  }
+
   async endSignIn(): Promise<void> {
-    const context = ownContext();
-    const list = { method: "GET", path: "/api/auth/list-sessions" };
-    const answer = await this.query(context, "api.request", JSON.stringify(list));
-    const { data = [] } = JSON.parse(answer) as {
-      readonly data?: readonly { readonly token: string; readonly current: boolean }[];
-    };
-    const body = { token: data.find(({ current }) => current)?.token };
-    const request = { method: "POST", path: "/api/auth/revoke-session", body };
-    await this.#forward(context, "api.request", JSON.stringify(request));
+    const signIns = await this.request("GET /api/auth/list-sessions", {});
+    const { token } = (signIns.ok && signIns.data.find(({ current }) => current)) || {};
+    if (token !== undefined)
+      await this.request("POST /api/auth/revoke-session", { body: { token } });
   }
 
   /** Reminders of the service go by the clocks where this computer is. */
