@@ -8,6 +8,7 @@ import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
+import { workspaceIdsOf } from "../workspace/access.ts";
 import { revokeInvites } from "../workspace/invites.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { removeAccount } from "./removal.ts";
@@ -62,9 +63,5 @@ export function closeInStore(store: Store, id: string): readonly string[] {
 
 /** Whoever is shut out may know open invitations, and come by another address. */
 export function shutOut(store: Store, id: string): void {
-  for (const workspaceId of store.values<string>(
-    "SELECT workspace_id FROM members WHERE account_id = ?",
-    id,
-  ))
-    revokeInvites(store, workspaceId);
+  for (const workspaceId of workspaceIdsOf(store, id)) revokeInvites(store, workspaceId);
 }

@@ -11,6 +11,7 @@ import { endByPerson } from "../sign-in/ended-sign-ins.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
+import { workspaceIdsOf } from "../workspace/access.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
@@ -26,18 +27,15 @@ export function getAccounts({ core, store }: Call<AccountNeeds>): BootstrapData[
      GROUP BY a.id ORDER BY min(s.started_at), a.id`,
   );
   return [
-    ...here.map(({ id, name, email }) => {
-      const own = "SELECT workspace_id FROM members WHERE account_id = ?";
-      return {
-        account_key: id,
-        origin: ACCOUNT_ORIGIN,
-        user_id: id,
-        name,
-        email,
-        here: true,
-        workspace_ids: store.values<string>(own, id),
-      };
-    }),
+    ...here.map(({ id, name, email }) => ({
+      account_key: id,
+      origin: ACCOUNT_ORIGIN,
+      user_id: id,
+      name,
+      email,
+      here: true,
+      workspace_ids: workspaceIdsOf(store, id),
+    })),
     ...(core.services?.records ?? []),
   ];
 }

@@ -3,14 +3,12 @@
 
 import { renameAuthor } from "../conversation/messages.ts";
 import type { Store } from "../store/store.ts";
+import { workspaceIdsOf } from "../workspace/access.ts";
 import { leaveGroups } from "../workspace/joining.ts";
 
 /** Gives the workspaces that it belonged to. */
-export function removeAccount(store: Store, id: string): string[] {
-  const workspaces = store.values<string>(
-    "SELECT workspace_id FROM members WHERE account_id = ?",
-    id,
-  );
+export function removeAccount(store: Store, id: string): readonly string[] {
+  const workspaces = workspaceIdsOf(store, id);
   removeOwnGroups(store, id);
   for (const workspaceId of workspaces) leaveGroups(store, workspaceId, id);
   removeBelongings(store, id);

@@ -70,6 +70,9 @@ export function addMessage(
   return row;
 }
 
+export const messageById = (store: Store, id: string | null): MessageRow | undefined =>
+  store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", id);
+
 /**
  * Some files take their time to make, and come later. The words of the message stay, and so
  * does what a search finds.

@@ -9,6 +9,7 @@ import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import { endByPerson } from "../sign-in/ended-sign-ins.ts";
 import { addEntryCode, endEntryCodes } from "../sign-in/entry-codes.ts";
+import { workspaceIdsOf } from "../workspace/access.ts";
 import { memberOf } from "../workspace/members.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -59,12 +60,8 @@ export const accountRoutes = {
       account.id,
     );
     if (name !== account.name) renameAuthor(store, account.id, name);
-    for (const id of store.values<string>(
-      "SELECT workspace_id FROM members WHERE account_id = ?",
-      account.id,
-    )) {
+    for (const id of workspaceIdsOf(store, account.id))
       changes.renamed(id, memberOf(store, id, account.id), account.name);
-    }
     changes.lists(`/api/app/views/member/${account.id}`);
   },
   "GET /api/app/me/deletion": fateOfWorkspaces,

@@ -13,6 +13,9 @@ export function roleIn(store: Store, workspaceId: string, accountId: string): Ro
   );
 }
 
+export const workspaceIdsOf = (store: Store, accountId: string): readonly string[] =>
+  store.values<string>("SELECT workspace_id FROM members WHERE account_id = ?", accountId);
+
 export function requireRole(
   store: Store,
   workspaceId: string,

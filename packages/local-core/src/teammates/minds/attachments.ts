@@ -2,8 +2,9 @@
 
 import { buffer } from "node:stream/consumers";
 import { readName } from "@orvane/protocol/names";
+import { messageById } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
-import type { FileRow, MessageRow } from "../../store/rows.ts";
+import type { FileRow } from "../../store/rows.ts";
 import { noteRead } from "../deeds.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { filesOf } from "./earlier-messages.ts";
@@ -24,10 +25,7 @@ const sentFiles = ({ store }: CoreBase, { place }: Task) =>
 /** Those of the question, and all that were named. What isn't there is told. */
 export function filesToHandOn(core: CoreBase, task: Task, names: readonly string[]): FileRow[] {
   const sent = sentFiles(core, task);
-  const question = core.store.get<MessageRow>(
-    "SELECT * FROM messages WHERE id = ?",
-    task.answersId,
-  );
+  const question = messageById(core.store, task.answersId);
   const named = names.map((name) => {
     const [file] = filesNamed(sent, name);
     if (!file) throw new Error(noneNamed(sent));

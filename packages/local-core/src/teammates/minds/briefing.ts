@@ -4,6 +4,7 @@
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
 import { timeZoneOf } from "../../account/time-zone.ts";
+import { messageById } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
@@ -67,7 +68,9 @@ export async function briefingFor(
     told.length === 0 ? [] : isAlone ? [heading, ...told] : [[heading, ...told].join("\n\n")];
   const messages = unheard(store, task, known);
   const isQuestion = !note || note.isAgain;
-  const question = isQuestion ? (questionIn(store, task) ?? messages.at(-1)) : undefined;
+  // After a failure it is asked the same once more.
+  const asked = messageById(store, task.answersId) ?? messages.at(-1);
+  const question = isQuestion ? asked : undefined;
   const earlier = messages.filter(
     ({ id, seq }) => id !== note?.noticeId && (!question || seq < question.seq),
   );
@@ -128,10 +131,6 @@ function dayOf(
   const timeZone = timeZoneOf(store, keeperOf(store, task));
   return [...daysIn([question], timeZone, heardAt ?? Date.now()).values()];
 }
-
-/** After a failure it is asked the same once more. */
-const questionIn = (store: Store, { answersId }: Task) =>
-  store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
 
 const isGroup = ({ place }: Task) => place.conversation.kind === "group";
 

@@ -1,7 +1,7 @@
 // The cards that a model can put below its answer when it lacks something.
 
+import { messageById } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
-import type { MessageRow } from "../../store/rows.ts";
 import { askerOf } from "../asker.ts";
 import { allBroughtUp } from "../bring-up.ts";
 import { situationOf } from "../situation.ts";
@@ -16,7 +16,7 @@ export function bringingUp(core: CoreBase, task: Task, made: MadeThings): OwnToo
   const personId = askerOf(store, task);
   // Nobody is there who could press a button.
   if (personId === undefined) return [];
-  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", task.answersId);
+  const question = messageById(store, task.answersId);
   const situation = {
     ...situationOf(core, task.place.conversation, personId),
     content: question ? wordsOf(question) : "",
