@@ -12,7 +12,6 @@ import { groupById } from "../workspace/groups.ts";
 import { type ConversationPlace, holdsMessage } from "./access.ts";
 import { mentionsIn } from "./mentions.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
-import { tellNewMessage } from "./message-news.ts";
 import { addMessage } from "./messages.ts";
 import { tellReaders } from "./notices.ts";
 
@@ -53,7 +52,6 @@ export function deliver(
     const sql = "UPDATE conversations SET title = ?, is_example = 0 WHERE id = ?";
     if (title) store.run(sql, title, conversation.id);
   }
-  tellNewMessage(store, conversation, sent, changes);
   tellReaders(core, conversation, sent, changes);
   const heard = { ...message, messageId: sent.id, files, personId: account.id };
   core.teammates.hear(place, heard, changes);

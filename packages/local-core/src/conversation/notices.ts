@@ -9,10 +9,11 @@ import { clearName } from "../workspace/clear-name.ts";
 import { threadOf } from "./access.ts";
 import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
+import { tellNewMessage } from "./message-news.ts";
 import { failureIn } from "./plain-text.ts";
 import { hasReadAll, markReadBy, missThread } from "./read-marks.ts";
 
-/** Tells the readers of the conversation, and all of them what their inbox shows of it. */
+/** Tells the readers of the conversation what is new there, and what their inbox shows of it. */
 export function tellReaders(
   { store, callers, here }: CoreBase,
   conversation: ConversationRow,
@@ -23,6 +24,7 @@ export function tellReaders(
   /** To all others it is no news. */
   hearerId?: string,
 ): void {
+  tellNewMessage(store, conversation, message, changes);
   const { id, workspace_id: workspaceId } = conversation;
   const { thread_root_id: rootId } = message;
   const streamId = rootId === null ? id : threadOf(conversation, rootId);

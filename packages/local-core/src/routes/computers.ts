@@ -27,7 +27,7 @@ import type { AskNeeds } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import type { UnansweredNeeds } from "../teammates/unanswered.ts";
 import { requireRole } from "../workspace/access.ts";
-import type { WebHandlers, WebRequest } from "./web-request.ts";
+import type { WebHandlers } from "./web-request.ts";
 
 const onlyThisOne = () =>
   fail("conflict", "computer_offline", "Only the computer that runs Orvane can be connected");
@@ -35,10 +35,6 @@ const noBrowser = () => notFound("The browser");
 
 const NAME_LENGTH = 120;
 const DESCRIPTION_LENGTH = 1000;
-
-function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): void {
-  tellHost(call, workspaceId, changes);
-}
 
 export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds, AskNeeds, UnansweredNeeds {
   readonly memberComputers: MemberComputers | undefined;
@@ -63,8 +59,7 @@ export const computerRoutes = {
     return { computers: computersIn(call, workspaceId), can_pair: false };
   },
   "POST /api/app/computers": onlyThisOne,
-  "PATCH /api/app/computers/{id}": (request) => {
-    const { call, params, body } = request;
+  "PATCH /api/app/computers/{id}": ({ call, workspaceId, params, body, changes }) => {
     const name = requiredName(body, "name", NAME_LENGTH);
     const description = optionalText(body, "description")?.slice(0, DESCRIPTION_LENGTH);
     const member = call.core.memberComputers?.toChange(call, params.id);
@@ -77,11 +72,10 @@ export const computerRoutes = {
       Object.hasOwn(body, "logo_url") ? optionalText(body, "logo_url") : computer.logo_url,
       computer.id,
     );
-    if (member) request.changes.lists("/api/app/computers");
-    else tell(request);
+    if (member) changes.lists("/api/app/computers");
+    else tellHost(call, workspaceId, changes);
   },
-  "DELETE /api/app/computers/{id}": (request) => {
-    const { call, params, changes } = request;
+  "DELETE /api/app/computers/{id}": ({ call, workspaceId, params, changes }) => {
     const member = call.core.memberComputers?.toChange(call, params.id);
     if (member) {
       call.core.memberComputers?.remove(member);
@@ -89,7 +83,7 @@ export const computerRoutes = {
       return;
     }
     disconnect(call, params.id, changes);
-    tell(request);
+    tellHost(call, workspaceId, changes);
   },
   "POST /api/app/computers/{id}/reconnect": onlyThisOne,
   "POST /api/app/computers/{id}/refresh": {
@@ -104,13 +98,12 @@ export const computerRoutes = {
     linkToChange(call, params.id);
     return { current: call.core.config.version };
   },
-  "PUT /api/app/computers/{id}/auto-allow": (request) => {
-    const { call, params, body, changes } = request;
+  "PUT /api/app/computers/{id}/auto-allow": ({ call, workspaceId, params, body, changes }) => {
     const link = linkById(call, params.id);
     requireOwner(call, link);
     setAccess(call.store, call.account.id, flag(body, "enabled") === true ? "all" : "ask");
     answerAllowed(call, changes);
-    tell(request);
+    tellHost(call, workspaceId, changes);
   },
   "POST /api/app/computers/{id}/agents": {
     lasts: async ({ call, params, body }) => {

@@ -27,6 +27,7 @@ const refusals: { readonly [answer: string]: string } = {
     "The person has refused several other things, and isn't asked any more for now. Tell them what you would still do: once they write again, you can ask",
 };
 
+type End = (outcome: Outcome) => void;
 type Outlive = (stop: () => void) => MessageBlock | undefined;
 
 /** What whoever asked is told in place of a yes. */
@@ -42,33 +43,25 @@ export class Approval {
   readonly refusal: string;
   /** It waits until the words of its person are heard. */
   readonly isHeldBack: boolean;
-  readonly #note: (outcome: Outcome) => void;
-  readonly #outlive: Outlive;
+  /** Only the first end counts. */
+  readonly end: End;
+  /**
+   * The answer is whole, and what was allowed still runs. Gives the card that tells so, where there
+   * was none to ask.
+   */
+  readonly outlive: Outlive;
 
   /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
   constructor(
     answer: boolean | Verdict,
-    note: (outcome: Outcome) => void = () => undefined,
+    end: End = () => undefined,
     outlive: Outlive = () => undefined,
   ) {
     this.isAllowed = answer === true || answer === "yes";
     this.refusal = refusalFor(answer);
     this.isHeldBack = answer === "held";
-    this.#note = note;
-    this.#outlive = outlive;
-  }
-
-  /**
-   * The answer is whole, and what was allowed still runs. Gives the card that tells so, where there
-   * was none to ask.
-   */
-  outlive(stop: () => void): MessageBlock | undefined {
-    return this.#outlive(stop);
-  }
-
-  /** Only the first end counts. */
-  end(outcome: Outcome): void {
-    this.#note(outcome);
+    this.end = end;
+    this.outlive = outlive;
   }
 
   /** What is stopped may go on for a while, or be done already: nobody waits for that. */

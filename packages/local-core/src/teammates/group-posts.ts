@@ -5,7 +5,6 @@ import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
 import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
-import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreBase } from "../core-base.ts";
@@ -45,7 +44,6 @@ export function postInGroup(
       body: withPeopleMentioned(core, conversation, body),
       now: Date.now(),
     });
-    tellNewMessage(core.store, conversation, posted, changes);
     tellReaders(core, conversation, posted, changes);
     const post = { groupId, groupName: groupById(core.store, groupId).name, seq: posted.seq };
     return { type: "notice", key: "sent_to_group", post };

@@ -13,7 +13,6 @@ import { clockText, timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
-import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -547,7 +546,6 @@ export class ScheduledTasks {
       const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
       const body = { blocks: [{ type: "text", text }] } as const;
       const message = addMessage(core.store, place, { author, body, now: Date.now() });
-      tellNewMessage(core.store, place.conversation, message, changes);
       tellReaders(core, place.conversation, message, changes);
     });
   }

@@ -356,17 +356,17 @@ export class Teammates implements Answering {
     tellEnd(core.turns, turn, changes);
     if (!message) return;
     if (!reply.isCutOff && !errorOf(reply)) noteTold(core, turn);
-    tellNewMessage(core.store, conversation, message, changes);
-    if (isBrokenOff)
-      tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);
+    const why = isBrokenOff && leaveError(core, turn, reply);
     // Whoever stopped it before its first word knows that.
-    if (isEmpty({ ...reply, uses: [] }, conversation.kind === "group"))
+    if (isEmpty({ ...reply, uses: [] }, conversation.kind === "group")) {
+      tellNewMessage(core.store, conversation, message, changes);
       markRead(core.store, conversation.owner_id ?? "", conversation.id, changes);
-    else {
+    } else {
       // Whoever else reads a group can do nothing about an answer that failed.
       const hearerId = message.plain_text === "" && error ? askerOf(core.store, turn) : undefined;
       tellReaders(core, conversation, message, changes, false, hearerId);
     }
+    if (why) tellNewMessage(core.store, conversation, why, changes);
   }
 
   stop(): void {

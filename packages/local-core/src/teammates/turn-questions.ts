@@ -256,7 +256,7 @@ function leaveQuestion(
   isAllowed: boolean,
   changes: Changes,
 ): Asked {
-  const { conversation, agent, ownerId, streamId } = asking;
+  const { conversation, agent, ownerId } = asking;
   const askedFrom = { runId: turn.note?.runId, turnId: turn.id };
   const asked = askApproval(core, asking, wish, isAllowed, changes, askedFrom);
   endEqualCard(core, asked.id, changes);
@@ -271,6 +271,5 @@ function leaveQuestion(
   dropTurn(core.store, turn);
   turn.id = randomUUID();
   turn.draft = null;
-  changes.conversation(streamId);
   return asked;
 }

@@ -10,7 +10,6 @@ import type {
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Changes } from "../changes.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
-import { tellNewMessage } from "../conversation/message-news.ts";
 import { avatarFrom } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import { markFormerRead, markRead } from "../conversation/read-marks.ts";
@@ -138,7 +137,6 @@ function enterGroup(
   if (!joined) return;
   const person = { id, name, avatar: avatarFrom(image, true), member_id: joined.memberId };
   changes.conversationNews(convStreamId, { person: { ...person, former_name: null } });
-  tellNewMessage(store, conversation, joined.message, changes);
   markRead(store, id, convStreamId, changes);
   tellReaders(core, conversation, joined.message, changes);
 }
