@@ -75,10 +75,7 @@ function belongings(workspaceId: string): string {
 test("whoever has an account gets nothing of others, whatever is called with their names", async () => {
   const workspaceId = await house.signIn("ann@x.y", "Ann");
   const session = await house.session(workspaceId);
-  const { group } = await house.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Ann's own",
-    visibility: "private",
-  });
+  const group = await house.group("Ann's own");
   await house.send(workspaceId, session, SECRET);
   await house.send(workspaceId, `group:${group.id}`, SECRET);
   await house.until(() => !house.core.turns.isAnswering(session));

@@ -5,12 +5,15 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
+import type { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { LocalCore } from "./core.ts";
 import { remind } from "./test-reminders.ts";
+import { ownerKey } from "./workspace/owner-key.ts";
 
 export class TestCore {
   core: LocalCore;
@@ -121,6 +124,12 @@ export class TestCore {
     return (await this.call<{ invite: { id: string; code: string } }>("POST", path, body)).invite;
   }
 
+  /** Private, unless the terms say otherwise. */
+  async group(name: string, terms: object = {}) {
+    const body = { name, visibility: "private", ...terms };
+    return (await this.call<{ group: { id: string } }>("POST", "/api/app/groups", body)).group;
+  }
+
   signInAddress(inviteCode: string | null = null): Promise<string> {
     return this.addressFor(() => this.run("auth.startBrowserSignIn", { inviteCode }));
   }
@@ -145,6 +154,14 @@ export class TestCore {
     return address;
   }
 
+  /** Connects an account at this server for whoever is signed in. */
+  async connectTools(workspaceId: string, tools: TestToolServer, title = "Test"): Promise<void> {
+    tools.needsSignIn = false;
+    const owner = ownerKey(workspaceId, this.core.activeAccount?.id ?? "");
+    const server = { connector: "mcp_test", title, name: "", address: new URL(tools.address) };
+    await this.core.connectors.begin({ owner, signIn: null, ...server }, "");
+  }
+
   /** A new conversation with one of the teammates. */
   async session(workspaceId: string, agentName = "Wren"): Promise<string> {
     const { agents } = await this.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
@@ -165,6 +182,14 @@ export class TestCore {
       attachmentIds: [],
       ...more,
     });
+  }
+
+  /** Puts a file beside the draft, and gives what a message needs to take it along. */
+  async attach(place: object, file: object): Promise<string> {
+    await this.run("conv.stageAttachment", { ...place, files: [file] });
+    const staged = async () => (await this.get<DraftData>("conv.getDraft", place)).staged.at(-1);
+    await this.until(async () => (await staged())?.status === "ready");
+    return (await staged())?.attachment_id ?? "";
   }
 
   /** Asks for a reminder, and presses the button of its card. The workspace may be another core's. */

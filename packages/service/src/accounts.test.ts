@@ -267,8 +267,7 @@ test("whoever leaves a group takes their account out of it, also when somebody f
   const { agents } = await ben.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
   const { identity } = await ann.get<WorkspaceShell>("workspace.getShell");
   const people = { user_ids: [identity.user_id], agent_ids: agents.map(({ id }) => id) };
-  const made = { name: "Trap", visibility: "private", ...people };
-  const { group } = await ben.call<{ group: { id: string } }>("POST", "/api/app/groups", made);
+  const group = await ben.group("Trap", people);
   const place = `group:${group.id}`;
   const offered = () => offeredTools(core, conversationById(core.store, place), "somebody");
   const allow = async () => {

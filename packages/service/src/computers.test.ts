@@ -18,7 +18,6 @@ import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { emptyStep } from "@orvane/local-core/computer/work";
 import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
-import { ownerKey } from "@orvane/local-core/workspace/owner-key";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type {
@@ -29,7 +28,6 @@ import type {
   HostStatus,
 } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -80,18 +78,10 @@ beforeEach(async () => {
   const where = { local_runtime_id: (await computer()).id, local_agent_driver: "opencode" };
   coder = (await ann.call<{ agent: AgentRecord }>("POST", "/api/app/agents", { ...body, ...where }))
     .agent;
-  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
-    agent_ids: [coder.id],
-  });
+  const group = await ann.group("Builders", { agent_ids: [coder.id] });
   groupId = group.id;
   place = { workspaceId, convStreamId: `group:${group.id}` };
-  const { invite } = await ann.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: 1, expires_in_hours: 1, group_id: group.id },
-  );
+  const invite = await ann.invite(workspaceId, { group_id: group.id });
   ben = await enter("Ben", house.origin, invite.code);
 });
 afterEach(async () => {
@@ -109,13 +99,8 @@ const answers = async (core = ben) =>
 const ask = (content: string, more: object = {}) =>
   ben.send(place.workspaceId, place.convStreamId, `@Coder ${content}`, more);
 
-async function stage(name: string, content: string, core = ben, where = place): Promise<string> {
-  const files = [{ name, mimeType: "text/plain", data: btoa(content) }];
-  await core.run("conv.stageAttachment", { ...where, files });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", where)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  return (await staged())?.attachment_id ?? "";
-}
+const stage = (name: string, content: string, core = ben, where = place) =>
+  core.attach(where, { name, mimeType: "text/plain", data: btoa(content) });
 
 /** The service says that it is beside the person's draft, as earlier versions had sent files ahead. */
 async function stageThere(name: string, content: string, core = ben, where = place) {
@@ -791,13 +776,11 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
   await expect(ann.run("api.request", asked)).rejects.toThrow("computer_offline");
 
   await expect(ben.session(place.workspaceId, "Coder")).rejects.toThrow("forbidden");
-  const theirs = { name: "Theirs", visibility: "public", agent_ids: [coder.id] };
-  await expect(ben.call("POST", "/api/app/groups", theirs)).rejects.toThrow("computer_not_yours");
+  const theirs = (agent_ids: readonly string[]) =>
+    ben.group("Theirs", { visibility: "public", agent_ids });
+  await expect(theirs([coder.id])).rejects.toThrow("computer_not_yours");
   // A public group has all other agents, and this one only by its owner.
-  const { group } = await ben.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    ...theirs,
-    agent_ids: [],
-  });
+  const group = await theirs([]);
   const open = { workspaceId: place.workspaceId, convStreamId: `group:${group.id}` };
   const { meta } = await ben.get<{ meta: GroupMeta }>("conv.open", open);
   const names = meta.members.map(({ name }) => name);
@@ -860,14 +843,7 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
   const { core } = ann;
   const atService = core.state("active_account") ?? "";
   const own = await ann.signIn("ann@home.x", "Ann");
-  const owner = ownerKey(own, core.activeAccount?.id ?? "");
-  const server = {
-    connector: "mcp_test",
-    title: "Test",
-    name: "",
-    address: new URL(tools.address),
-  };
-  await core.connectors.begin({ owner, signIn: null, ...server }, "");
+  await ann.connectTools(own, tools);
   await ann.run("auth.useAccount", { accountKey: atService });
 
   const { workspaceId } = place;

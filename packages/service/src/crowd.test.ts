@@ -163,14 +163,7 @@ test("what events say of a message, a reaction or a person is what an answer wou
     await owner.ask("command", "conv.toggleReaction", reaction);
     await isRight();
   }
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: 1, expires_in_hours: 1, group_id: team.slice("group:".length) };
-  const { invite } = await owner.request<{ invite: { code: string } }>(
-    "POST",
-    path,
-    workspaceId,
-    terms,
-  );
+  const invite = await owner.invite({ group_id: team.slice("group:".length) });
   await service.enter("Newcomer", invite.code);
   await isRight();
 });

@@ -150,17 +150,10 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   const workspaceId = await ann.workspace();
   const post = <T>(path: string, body: object) =>
     ann.request<T>("POST", `/api/app/${path}`, workspaceId, body);
-  const { group } = await post<{ group: { id: string } }>("groups", {
-    name: "Fair",
-    visibility: "private",
-  });
+  const group = await ann.group("Fair");
   const people = new Map([["Ann", ann]]);
   for (const name of ["Ben", "Cleo"]) {
-    const terms = { max_uses: 1, expires_in_hours: 1, group_id: group.id };
-    const { invite } = await post<{ invite: { code: string } }>(
-      `workspaces/${workspaceId}/invites`,
-      terms,
-    );
+    const invite = await ann.invite({ group_id: group.id });
     people.set(name, await house.connect(await house.enter(name, invite.code)));
   }
   const { agents } = await ann.ask<{ agents: AgentRecord[] }>("query", "agents.get", {

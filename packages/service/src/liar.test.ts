@@ -52,11 +52,8 @@ test("whoever belongs to a service that lies keeps their account, their words an
   const { active_workspace_id: workspaceId } = await ann.get<{ active_workspace_id: string }>(
     "workspace.getShell",
   );
-  const made = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Launch",
-    visibility: "public",
-  });
-  const place = { workspaceId, convStreamId: `group:${made.group.id}` };
+  const group = await ann.group("Launch", { visibility: "public" });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
   const invite = await ann.invite(workspaceId);
   const ben = await house.connect(await house.enter("Ben", invite.code));
 

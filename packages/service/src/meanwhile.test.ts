@@ -25,21 +25,8 @@ afterEach(async () => {
 });
 
 async function createGroup(name: string): Promise<{ id: string; code: string }> {
-  const made = await ann.request<{ group: { id: string } }>(
-    "POST",
-    "/api/app/groups",
-    workspaceId,
-    { name, visibility: "public" },
-  );
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: 10, expires_in_hours: 1, group_id: made.group.id };
-  const { invite } = await ann.request<{ invite: { code: string } }>(
-    "POST",
-    path,
-    workspaceId,
-    terms,
-  );
-  return { id: `group:${made.group.id}`, code: invite.code };
+  const { id } = await ann.group(name, { visibility: "public" });
+  return { id: `group:${id}`, code: (await ann.invite({ max_uses: 10, group_id: id })).code };
 }
 
 test("what comes into the open conversation of a computer that sleeps is read by nobody", async () => {

@@ -19,12 +19,8 @@ const come = async (name: string, code?: string) => house.connect(await house.en
 const shellOf = (visitor: TestVisitor) =>
   visitor.ask<WorkspaceShell>("query", "workspace.getShell");
 
-async function invite(owner: TestVisitor, groupId: string | null = null): Promise<string> {
-  const workspaceId = await owner.workspace();
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const body = { max_uses: null, expires_in_hours: null, group_id: groupId };
-  return (await owner.request<{ invite: { code: string } }>("POST", path, workspaceId, body)).invite
-    .code;
+async function invite(owner: TestVisitor, group_id: string | null = null): Promise<string> {
+  return (await owner.invite({ max_uses: null, expires_in_hours: null, group_id })).code;
 }
 
 async function out(owner: TestVisitor, person: TestVisitor): Promise<void> {
@@ -63,12 +59,7 @@ test("whoever was removed comes back by a new invitation, and by nothing else", 
 test("a link into a group brings nobody back who left the group, or the workspace", async () => {
   const ann = await come("Ann");
   const workspaceId = await ann.workspace();
-  const { group } = await ann.request<{ group: { id: string } }>(
-    "POST",
-    "/api/app/groups",
-    workspaceId,
-    { name: "Board", visibility: "private" },
-  );
+  const group = await ann.group("Board");
   const code = await invite(ann, group.id);
   const ben = await come("Ben", code);
   const place = { workspaceId, convStreamId: `group:${group.id}` };
@@ -100,12 +91,7 @@ test("whoever is shut out of a group while a thread of it is open hears that, an
   await house.enter("Cem", await invite(ann));
   const { store } = house.service.core;
   const user_ids = store.values<string>("SELECT id FROM accounts WHERE name <> 'Ann'");
-  const { group } = await ann.request<{ group: { id: string } }>(
-    "POST",
-    "/api/app/groups",
-    workspaceId,
-    { name: "Board", visibility: "private", user_ids },
-  );
+  const group = await ann.group("Board", { user_ids });
   const messageId = randomUUID();
   await ann.send(workspaceId, `group:${group.id}`, "Who goes?", { messageId });
   const thread = `thread:${group.id}:${messageId}`;

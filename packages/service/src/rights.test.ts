@@ -79,11 +79,7 @@ async function come(name: string, code?: string): Promise<Person> {
 }
 
 async function invite({ link }: Person): Promise<string> {
-  const workspaceId = await link.workspace();
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: null, expires_in_hours: null };
-  const made = await link.request<{ invite: { code: string } }>("POST", path, workspaceId, terms);
-  return made.invite.code;
+  return (await link.invite({ max_uses: null, expires_in_hours: null })).code;
 }
 
 async function remove({ link }: Person, path: string): Promise<void> {
@@ -102,11 +98,7 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
   const user_ids = others.map((one) => one.id);
   await link.ask("command", "settings.setTimeZone", { timeZone: "UTC" });
   await link.ask("command", "settings.setAppearance", { theme: "light", locale: "en" });
-  const { group } = await request<{ group: { id: string } }>("POST", "groups", {
-    name: secret,
-    visibility: "private",
-    user_ids,
-  });
+  const group = await link.group(secret, { user_ids });
   const sessionId = randomUUID();
   const session = `session:${sessionId}`;
   await link.ask("command", "conv.prepareSession", { workspaceId, sessionId, agent });

@@ -14,33 +14,10 @@ afterEach(() => house.discard());
 
 const come = async (name: string, code?: string) => house.connect(await house.enter(name, code));
 
-async function invite(owner: TestVisitor, terms: object = {}) {
-  const workspaceId = await owner.workspace();
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const body = { max_uses: 1, expires_in_hours: 1, ...terms };
-  const answer = await owner.request<{ invite: { id: string; code: string } }>(
-    "POST",
-    path,
-    workspaceId,
-    body,
-  );
-  return answer.invite;
-}
-
-async function newGroup(owner: TestVisitor): Promise<string> {
-  const { group } = await owner.request<{ group: { id: string } }>(
-    "POST",
-    "/api/app/groups",
-    await owner.workspace(),
-    { name: "Launch", visibility: "private" },
-  );
-  return group.id;
-}
-
 test("a guest stands in the invitation's group, and both talk and share files there", async () => {
   const ann = await come("Ann");
-  const groupId = await newGroup(ann);
-  const { code } = await invite(ann, { group_id: groupId });
+  const groupId = (await ann.group("Launch")).id;
+  const { code } = await ann.invite({ group_id: groupId });
   const page = await (await fetch(`${house.origin}/app/join/${code}`)).text();
   expect(page).toContain("invited to Ann&#39;s workspace");
   expect(page).toContain(`${house.origin}/app/join/${code}`);
@@ -99,7 +76,7 @@ test("a guest stands in the invitation's group, and both talk and share files th
 test("the credit history leads nobody into the conversations of others", async () => {
   const ann = await come("Ann");
   const workspaceId = await ann.workspace();
-  const ben = await come("Ben", (await invite(ann)).code);
+  const ben = await come("Ben", (await ann.invite()).code);
   const { store } = house.service.core;
   const benId = store.value<string>("SELECT id FROM accounts WHERE name = 'Ben'");
   await ann.request("PATCH", `/api/app/workspaces/${workspaceId}/members/${benId}`, workspaceId, {
@@ -122,7 +99,7 @@ test("the credit history leads nobody into the conversations of others", async (
 test("an application hears of the lists that it has been given, and of no others", async () => {
   const ann = await come("Ann");
   await ann.request("GET", "/api/app/groups", await ann.workspace());
-  const id = await newGroup(ann);
+  const id = (await ann.group("Launch")).id;
   const topics = () => ann.events.map(({ topic }) => topic);
   await vi.waitFor(() => expect(topics()).toContain("list:/api/app/groups"));
   expect(topics()).not.toContain(`list:/api/app/groups/${id}`);
@@ -130,7 +107,7 @@ test("an application hears of the lists that it has been given, and of no others
 
 test("an invitation that is used up still leads those who joined to their workspace", async () => {
   const ann = await come("Ann");
-  const { code } = await invite(ann);
+  const { code } = await ann.invite();
   const people = { Ben: await house.enter("Ben", code), Cat: await house.enter("Cat") };
   const check = async (token: string) =>
     (await house.fetch(token, `/api/invites/${code}`)).json() as Promise<object>;
@@ -144,10 +121,10 @@ test("an invitation that is used up still leads those who joined to their worksp
 test("nobody gets in without a link, with one that is over, or as somebody else", async () => {
   expect(await (await fetch(house.origin)).text()).toContain("Open Orvane to go on");
   const ann = await come("Ann");
-  const used = await invite(ann);
+  const used = await ann.invite();
   await house.enter("Ben", used.code);
   await expect(house.enter("Cat", used.code)).rejects.toThrow("410");
-  const revoked = await invite(ann);
+  const revoked = await ann.invite();
   const workspaceId = await ann.workspace();
   await ann.request(
     "DELETE",
@@ -157,7 +134,7 @@ test("nobody gets in without a link, with one that is over, or as somebody else"
   await expect(house.enter("Cat", revoked.code)).rejects.toThrow("410");
   await expect(house.enter("Cat", "nothing")).rejects.toThrow("410");
   // An invitation doesn't open the account of somebody whose address is known.
-  await expect(house.enter("Ann", (await invite(ann)).code)).rejects.toThrow("422");
+  await expect(house.enter("Ann", (await ann.invite()).code)).rejects.toThrow("422");
   // The owner's link does, once.
   const link = house.service.entrance.makeLink("ann@x.y");
   await house.connect(await house.enter("", link));

@@ -90,14 +90,9 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
   const said = await serve(port, origin, /join\/\S+\n/);
   const ann = await enter("ann", /http\S+join\S+/.exec(said)?.[0] ?? "");
   const { active_workspace_id: workspaceId } = await ann.get<WorkspaceShell>("workspace.getShell");
-  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Launch",
-  });
-  const { invite } = await ann.call<{ invite: { code: string } }>(
-    "POST",
-    `/api/app/workspaces/${workspaceId}/invites`,
-    { max_uses: null, expires_in_hours: null, group_id: group.id },
-  );
+  const group = await ann.group("Launch", { visibility: "public" });
+  const terms = { max_uses: null, expires_in_hours: null, group_id: group.id };
+  const invite = await ann.invite(workspaceId, terms);
   const link = `${origin}/app/join/${invite.code}`;
   const people = [ann, await enter("ben", link), await enter("cat", link)];
   const place = { workspaceId, convStreamId: `group:${group.id}` };

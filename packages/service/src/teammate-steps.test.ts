@@ -330,11 +330,7 @@ test("it is for its person's own questions: in no group, no job and no other mem
   };
   expect(await asked(ann, session)).toContain("run_command");
   expect(await asked(ben, await ben.session(workspaceId, "Milo"))).not.toContain("run_command");
-  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "public",
-    agent_ids: [],
-  });
+  const group = await ann.group("Builders", { visibility: "public" });
   expect(await asked(ann, `group:${group.id}`, "@Milo hello")).not.toContain("run_command");
   await isAnswered();
   const before = models.requests.length;

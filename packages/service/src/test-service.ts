@@ -173,6 +173,23 @@ export class TestVisitor {
     return this.ask<T>(kind, "api.request", { method, path, workspaceId, body });
   }
 
+  /** Private, unless the terms say otherwise. */
+  async group(name: string, terms: object = {}) {
+    const body = { name, visibility: "private", ...terms };
+    const workspaceId = await this.workspace();
+    type Made = { group: { id: string } };
+    return (await this.request<Made>("POST", "/api/app/groups", workspaceId, body)).group;
+  }
+
+  /** For one person, unless the terms say otherwise. */
+  async invite(terms: object = {}) {
+    const workspaceId = await this.workspace();
+    const path = `/api/app/workspaces/${workspaceId}/invites`;
+    const body = { max_uses: 1, expires_in_hours: 24, ...terms };
+    type Made = { invite: { id: string; code: string } };
+    return (await this.request<Made>("POST", path, workspaceId, body)).invite;
+  }
+
   send(workspaceId: string, convStreamId: string, content: string, more: object = {}) {
     return this.ask("command", "conv.sendMessage", {
       workspaceId,

@@ -56,13 +56,8 @@ const shellOf = (application: TestCore) => application.get<WorkspaceShell>("work
 
 async function shareGroup(ann: TestCore) {
   const workspaceId = (await shellOf(ann)).active_workspace_id;
-  const { group } = await ann.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Launch",
-    visibility: "private",
-  });
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  const terms = { max_uses: 10, expires_in_hours: 1, group_id: group.id };
-  const { invite } = await ann.call<{ invite: { code: string } }>("POST", path, terms);
+  const group = await ann.group("Launch");
+  const invite = await ann.invite(workspaceId, { max_uses: 10, group_id: group.id });
   return { workspaceId, convStreamId: `group:${group.id}`, code: invite.code };
 }
 
@@ -301,11 +296,9 @@ test("a guest joins by link, reads on without a connection, and what was written
   // Nobody asks for what an event has said.
   await ann.send(place.workspaceId, place.convStreamId, "Come in");
   await ben.until(() => JSON.stringify(ben.events).includes("Come in"));
-  const files = [{ name: "view.png", mimeType: "image/png", data: "SGlsbHM=" }];
-  await ben.run("conv.stageAttachment", { ...place, files });
+  const file = { name: "view.png", mimeType: "image/png", data: "SGlsbHM=" };
+  const attachmentIds = [await ben.attach(place, file)];
   const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged;
-  await ben.until(async () => (await staged())[0]?.status === "ready");
-  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
 
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
@@ -354,7 +347,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   const { copyPlace } = await ann.core.fetchMedia(null, mediaPath(small), null);
   if (copyPlace) await ann.core.keepCopy(copyPlace, Buffer.from("Hill"));
   expect(await picture(ann, small)).toEqual(["image/webp", "Hill"]);
-  await ben.run("conv.stageAttachment", { ...place, files });
+  await ben.run("conv.stageAttachment", { ...place, files: [file] });
   const mine = (await staged())[0]?.attachment_id;
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
@@ -974,11 +967,8 @@ test("in a train, workspaces that were made meanwhile stay, with all that was wr
   await house.service.close();
   await ann.until(() => JSON.stringify(ann.events.at(-1)).includes('"online":false'));
 
-  const files = [{ name: "view.png", mimeType: "image/png", data: "SGlsbHM=" }];
-  await ann.run("conv.stageAttachment", { ...place, files });
-  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
-  await ann.until(async () => (await staged())[0]?.status === "ready");
-  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
+  const file = { name: "view.png", mimeType: "image/png", data: "SGlsbHM=" };
+  const attachmentIds = [await ann.attach(place, file)];
   await ann.send(workspaceId, place.convStreamId, "From the train", { attachmentIds });
   await ann.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
   const ids = async () => (await shellOf(ann)).workspaces.map(({ id }) => id).sort();
@@ -1001,11 +991,7 @@ test("whoever was removed and comes back is shown what was closed to them", asyn
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;
   const path = `/api/app/workspaces/${workspaceId}`;
-  const invite = async () => {
-    const terms = { max_uses: 10, expires_in_hours: 24 };
-    const made = await ann.call<{ invite: { code: string } }>("POST", `${path}/invites`, terms);
-    return made.invite.code;
-  };
+  const invite = async () => (await ann.invite(workspaceId, { max_uses: 10 })).code;
   const ben = await begin("Ben", await invite());
   const { user_id } = (await shellOf(ben)).identity;
   await ann.call("DELETE", `${path}/members/${user_id}`);
@@ -1090,12 +1076,8 @@ test("a place that closes takes its opened files along, and gives back what was 
   expect((await leftWords(ben)).sort()).toEqual(["Launch: Half a", "Launch: With a file"]);
   expect(existsSync(opened.path)).toBe(false);
 
-  const terms = {
-    max_uses: 1,
-    expires_in_hours: 1,
-    group_id: place.convStreamId.slice("group:".length),
-  };
-  const { invite } = await ann.call<{ invite: { code: string } }>("POST", `${path}/invites`, terms);
+  const group_id = place.convStreamId.slice("group:".length);
+  const invite = await ann.invite(place.workspaceId, { group_id });
   const inviteCode = `${house.origin}/app/join/${invite.code}`;
   expect(await ben.run("auth.startBrowserSignIn", { inviteCode })).toMatchObject({
     joined: place,

@@ -25,13 +25,7 @@ let benId: string;
 let group: string;
 let place: { readonly workspaceId: string; readonly convStreamId: string };
 
-async function invite(): Promise<string> {
-  const { workspaceId } = place;
-  const terms = { max_uses: 1, expires_in_hours: 1, group_id: group };
-  const path = `/api/app/workspaces/${workspaceId}/invites`;
-  return (await ann.request<{ invite: { code: string } }>("POST", path, workspaceId, terms)).invite
-    .code;
-}
+const invite = async () => (await ann.invite({ group_id: group })).code;
 
 beforeEach(async () => {
   house = await TestService.open();
@@ -48,13 +42,7 @@ beforeEach(async () => {
     workspaceId,
   });
   const agent_ids = agents.flatMap(({ id, callsign }) => (callsign === "Milo" ? [id] : []));
-  const made = await ann.request<{ group: { id: string } }>(
-    "POST",
-    "/api/app/groups",
-    workspaceId,
-    { name: "Fair", visibility: "private", agent_ids },
-  );
-  group = made.group.id;
+  group = (await ann.group("Fair", { agent_ids })).id;
   place = { workspaceId, convStreamId: `group:${group}` };
   ben = await house.connect(await house.enter("Ben", await invite()));
   benId = (await ben.ask<WorkspaceShell>("query", "workspace.getShell")).identity.user_id;

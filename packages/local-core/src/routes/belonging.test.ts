@@ -88,10 +88,7 @@ test("windows that show a conversation hear that its workspace is gone", async (
 test("nobody is invited into a private group by those who are outside of it", async () => {
   const workspaceId = await as("Ann");
   await as("Ben", (await core.invite(workspaceId)).code);
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Ben's own",
-    visibility: "private",
-  });
+  const group = await core.group("Ben's own");
   await as("Ann");
   await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
 });
@@ -101,11 +98,7 @@ test("whoever comes by a link into a group lands there, and the others read of i
   await as("Ben", (await core.invite(workspaceId)).code);
   const ben = await idOf();
   await as("Ann");
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Board",
-    visibility: "private",
-    user_ids: [ben],
-  });
+  const group = await core.group("Board", { user_ids: [ben] });
   await core.send(workspaceId, `group:${group.id}`, "Hello");
   const { code } = await core.invite(workspaceId, { group_id: group.id });
   await as("Cy", code);
@@ -123,10 +116,7 @@ test("a link into a private group lets in no more colleagues than it says", asyn
   const { code } = await core.invite(workspaceId, { max_uses: 2 });
   for (const name of ["Ben", "Cy"]) await as(name, code);
   await as("Ann");
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Board",
-    visibility: "private",
-  });
+  const group = await core.group("Board");
   const link = await core.invite(workspaceId, { group_id: group.id });
   const entered: boolean[] = [];
   for (const name of ["Ann", "Ben", "Ben", "Cy"]) {
@@ -145,10 +135,7 @@ test("a link lets people in while its maker may invite, and those who left keep 
   await as("Ann");
   await core.call("PATCH", `${path}/members/${ben}`, { role: "admin" });
   await as("Ben");
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Secrets",
-    visibility: "private",
-  });
+  const group = await core.group("Secrets");
   const { id, code } = await core.invite(workspaceId, { group_id: group.id });
   const listed = async () =>
     (

@@ -191,8 +191,7 @@ test.each([
   ["a colour that fetches a picture", { kind: "emoji", value: "🚀", color: "url(x)", a: 1 }, null],
 ])("no page is told of a picture that is %s", async (_name, avatar, refusal) => {
   const workspaceId = await core.signIn();
-  const terms = { name: "All", visibility: "public" };
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", terms);
+  const group = await core.group("All", { visibility: "public" });
   const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
   for (const path of [
     `groups/${group.id}`,

@@ -13,7 +13,6 @@ import Database from "better-sqlite3";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { schemaSteps } from "../store/schema.ts";
 import { TestCore } from "../test-core.ts";
-import { ownerKey } from "../workspace/owner-key.ts";
 
 let server: TestModelServer;
 let tools: TestToolServer;
@@ -24,7 +23,6 @@ let convStreamId: string;
 beforeEach(async () => {
   server = await startTestModelServer();
   tools = await TestToolServer.start();
-  tools.needsSignIn = false;
   const inputSchema = { type: "object" };
   tools.tools = [
     ...["send_invoice", "read_letters", "label_mail"].map((name) => ({ name, inputSchema })),
@@ -33,10 +31,7 @@ beforeEach(async () => {
   core = new TestCore(undefined, undefined, [server.port]);
   await core.core.models.refresh();
   workspaceId = await core.signIn("ann@example.com", "Ann Lee");
-  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
-  const account = { connector: "mcp_test", title: "Books", name: "" };
-  const address = new URL(tools.address);
-  await core.core.connectors.begin({ owner, signIn: null, ...account, address }, "");
+  await core.connectTools(workspaceId, tools, "Books");
   convStreamId = await core.session(workspaceId, "Milo");
 });
 afterEach(async () => {

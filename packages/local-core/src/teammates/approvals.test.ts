@@ -23,7 +23,6 @@ import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
-import { ownerKey } from "../workspace/owner-key.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
 let home: string;
@@ -357,10 +356,7 @@ test.each([
 
 async function connectTools(): Promise<TestToolServer> {
   const tools = await TestToolServer.start();
-  tools.needsSignIn = false;
-  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
-  const place = { connector: "mcp_test", title: "Test", name: "", address: new URL(tools.address) };
-  await core.core.connectors.begin({ owner, signIn: null, ...place }, "");
+  await core.connectTools(workspaceId, tools);
   return tools;
 }
 
@@ -457,12 +453,7 @@ test("what came of a tool is told to people in their language, and to programs i
 test("in a group, an account's owner is asked alone, and all see that somebody is", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "public",
-    agent_ids: [milo],
-    user_ids: [],
-  });
+  const group = await core.group("Builders", { visibility: "public", agent_ids: [milo] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
   server.answers = [using("local_create_page", { title: "Tea" }), { text: "It is there." }];
@@ -486,9 +477,7 @@ test("a group waits for no yes of somebody who was taken out of it", async () =>
   const tools = await connectTools();
   const ben = core.core.activeAccount?.id ?? "";
   await core.signIn();
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
+  const group = await core.group("Builders", {
     agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
     user_ids: [ben],
   });
@@ -515,9 +504,7 @@ test("who is asked for their account sees for whom, until they leave the group",
   const tools = await connectTools();
   const ben = core.core.activeAccount?.id ?? "";
   await core.signIn();
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
+  const group = await core.group("Builders", {
     agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
     user_ids: [ben],
   });
@@ -561,11 +548,7 @@ test("who is asked for their account sees for whom, until they leave the group",
 test("in a group, what goes on after a late yes is still for whoever asked, and theirs to pay", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
-    agent_ids: [milo],
-  });
+  const group = await core.group("Builders", { agent_ids: [milo] });
   server.answers = [using("local_create_page", { title: "Tea" })];
   await core.send(workspaceId, `group:${group.id}`, "@Milo make the page");
   await core.until(() => questions().length === 1);
@@ -594,12 +577,7 @@ test.each([
   await core.signIn("ben@x.y", "Ben", code);
   const ben = core.core.activeAccount?.id ?? "";
   await core.signIn();
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
-    agent_ids: [milo],
-    user_ids: [ben],
-  });
+  const group = await core.group("Builders", { agent_ids: [milo], user_ids: [ben] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const making = using("local_create_page", { title: "Tea" });
   server.answers = [making, { text: "It is there." }, making];
@@ -676,9 +654,7 @@ test("a group is told later only what whoever spoke said yes to", async () => {
   await haveColleague();
   const group = async (visibility: "public" | "private") => {
     const agent_ids = core.core.store.values("SELECT id FROM agents WHERE callsign = 'Milo'");
-    const body = { name: visibility, visibility, agent_ids };
-    const made = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
-    return `group:${made.group.id}`;
+    return `group:${(await core.group(visibility, { visibility, agent_ids })).id}`;
   };
   const kept = () => core.core.store.values("SELECT content FROM group_notes");
   const note = (content: string) => using("remember", { path: "bank.md", content });
@@ -712,8 +688,7 @@ test("a group is told later only what whoever spoke said yes to", async () => {
 
 test("a yes is for those whom its card named, as long as they are there", async () => {
   await haveColleague();
-  const body = { name: "Pay", visibility: "private", agent_ids: [], user_ids: [] };
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
+  const group = await core.group("Pay");
   const path = `/api/app/groups/${group.id}`;
   const posted = () =>
     core.core.store.values("SELECT body FROM messages WHERE conversation_id <> ?", convStreamId);

@@ -25,7 +25,6 @@ let convStreamId: string;
 beforeEach(async () => {
   server = await startTestModelServer();
   tools = await TestToolServer.start();
-  tools.needsSignIn = false;
   tools.tools = ["send_invoice", "get_invoice"].map((name) => ({
     name,
     inputSchema: { type: "object" },
@@ -34,14 +33,7 @@ beforeEach(async () => {
   core = new TestCore(undefined, undefined, [server.port]);
   await core.core.models.refresh();
   workspaceId = await core.signIn();
-  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
-  const account = {
-    connector: "mcp_test",
-    title: "Test",
-    name: "",
-    address: new URL(tools.address),
-  };
-  await core.core.connectors.begin({ owner, signIn: null, ...account }, "");
+  await core.connectTools(workspaceId, tools);
   convStreamId = await core.session(workspaceId, "Milo");
 });
 afterEach(async () => {
@@ -617,9 +609,7 @@ describe("in a group, where all are asked together", () => {
     );
   beforeEach(async () => {
     const agent_ids = core.core.store.values("SELECT id FROM agents LIMIT 4");
-    const body = { name: "Billing", visibility: "private", agent_ids, user_ids: [] };
-    const made = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
-    convStreamId = `group:${made.group.id}`;
+    convStreamId = `group:${(await core.group("Billing", { agent_ids })).id}`;
     // The account is opened to the group, and then the tool.
     for (const reach of ["account", "tool"]) {
       await say("@Milo charge Ann", invoice, { text: "Sent." });

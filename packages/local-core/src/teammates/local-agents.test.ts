@@ -17,11 +17,9 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
-import { ownerKey } from "../workspace/owner-key.ts";
 
 let home: string;
 let core: TestCore;
@@ -412,12 +410,7 @@ test.each([
 });
 
 test("an agent that is taken out of a group leaves what it was saying there", async () => {
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
-    agent_ids: [agent.id],
-    user_ids: [],
-  });
+  const group = await core.group("Builders", { agent_ids: [agent.id] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
   await core.send(workspaceId, place.convStreamId, "@Coder count 100000");
@@ -457,12 +450,7 @@ test("identity, model and thinking level reach the program, and so do their chan
 });
 
 test("in a group without other people it answers, and not who can't without a model", async () => {
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "public",
-    agent_ids: [agent.id],
-    user_ids: [],
-  });
+  const group = await core.group("Builders", { visibility: "public", agent_ids: [agent.id] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const answeredBy = async (words: string) => {
     await core.send(workspaceId, place.convStreamId, words);
@@ -478,12 +466,7 @@ test("in a group without other people it answers, and not who can't without a mo
 test("in a group it answers when it is named, with what was said meanwhile", async () => {
   await asBen();
   await core.signIn();
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "public",
-    agent_ids: [agent.id],
-    user_ids: [],
-  });
+  const group = await core.group("Builders", { visibility: "public", agent_ids: [agent.id] });
   const rules = { standing_instructions: "No swearing." };
   await core.call("PATCH", `/api/app/groups/${group.id}`, rules);
   const place = { workspaceId, convStreamId: `group:${group.id}` };
@@ -527,11 +510,7 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
 
 test("it uses the tools of accounts that the person connected, after a yes", async () => {
   const server = await TestToolServer.start();
-  server.needsSignIn = false;
-  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
-  const address = new URL(server.address);
-  const account = { connector: "mcp_test", title: "Test", name: "", address };
-  await core.core.connectors.begin({ owner, signIn: null, ...account }, "");
+  await core.connectTools(workspaceId, server);
   await core.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Tea"}');
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => asked() !== undefined);
@@ -550,12 +529,8 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   symlinkSync(elsewhere, join(folderOf(), "Attachments"));
   const path = join(core.folder, "note.png");
   writeFileSync(path, "the note");
-  const files = [{ name: "note.png", mimeType: "image/png", localPath: path }];
-  const place = { workspaceId, convStreamId };
-  await core.run("conv.stageAttachment", { ...place, files });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  const attachmentIds = [(await staged())?.attachment_id];
+  const file = { name: "note.png", mimeType: "image/png", localPath: path };
+  const attachmentIds = [await core.attach({ workspaceId, convStreamId }, file)];
   await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
   await core.until(idle);
   expect(readFileSync(join(folderOf(), "Attachments", "note.png"), "utf8")).toBe("the note");
@@ -573,8 +548,7 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
 test("whoever waits behind somebody else's card hears that all were stopped", async () => {
   await asBen();
   await core.signIn();
-  const made = { name: "Builders", visibility: "public", agent_ids: [agent.id], user_ids: [] };
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", made);
+  const group = await core.group("Builders", { visibility: "public", agent_ids: [agent.id] });
   const place = { workspaceId, convStreamId: `group:${group.id}` as const };
   const state = () => core.core.store.value("SELECT status FROM approvals");
   await core.send(workspaceId, place.convStreamId, "@Coder run make");

@@ -12,7 +12,6 @@ import type { AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agent
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
@@ -55,14 +54,10 @@ async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBloc
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
-/** Puts a file beside the draft, and gives back what a message needs to take it along. */
-async function stage(name: string, words: string): Promise<string | undefined> {
-  const place = { workspaceId, convStreamId };
-  const file = { name, mimeType: "text/plain", data: Buffer.from(words).toString("base64") };
-  await core.run("conv.stageAttachment", { ...place, files: [file] });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged.at(-1);
-  await core.until(async () => (await staged())?.status === "ready");
-  return (await staged())?.attachment_id;
+/** Puts a file beside the draft, and gives what a message needs to take it along. */
+function stage(name: string, words: string): Promise<string> {
+  const data = Buffer.from(words).toString("base64");
+  return core.attach({ workspaceId, convStreamId }, { name, mimeType: "text/plain", data });
 }
 
 const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
@@ -702,8 +697,7 @@ test("what a group hears from a search is what all of its people can read", asyn
   await core.signIn("ben@example.com", "Ben", code);
   const ben = core.core.store.value<string>("SELECT id FROM accounts WHERE name = 'Ben'");
   await core.signIn();
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
+  const group = await core.group("Builders", {
     visibility: "public",
     agent_ids: [core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'")],
     user_ids: [ben],
@@ -921,11 +915,7 @@ test.each([
   const { agent } = await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
     callsign: "Nora",
   });
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "Builders",
-    visibility: "private",
-    agent_ids: [agent.id],
-  });
+  const group = await core.group("Builders", { agent_ids: [agent.id] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const open = () => core.get<GroupSnapshot>("conv.open", place);
   server.answers = [() => undefined];
@@ -1338,23 +1328,21 @@ test("who has the work is true, and that a colleague couldn't do it is told wher
 });
 
 test("of two groups with one name, the person says which one hears it", async () => {
-  const groups = ["private", "public"].map((visibility) =>
-    core.call<{ group: { id: string } }>("POST", "/api/app/groups", { name: "Board", visibility }),
-  );
+  const groups = ["private", "public"].map((visibility) => core.group("Board", { visibility }));
   const [own] = await Promise.all(groups);
   const message = "The salary is 4711";
   const post = (group: string) => using("post_in_group", { group, message });
-  server.answers = [post("Board"), post(own?.group.id ?? ""), { text: "Done." }];
+  server.answers = [post("Board"), post(own?.id ?? ""), { text: "Done." }];
   await core.send(workspaceId, convStreamId, "Please post the salaries in @Board");
   await core.until(() => server.requests.length === 3);
   expect(JSON.stringify(server.requests[1]?.messages)).toContain(
-    `${own?.group.id} (private, read by 1 people)`,
+    `${own?.id} (private, read by 1 people)`,
   );
   const said = core.core.store.values(
     "SELECT conversation_id FROM messages WHERE instr(body, '4711') > 0 AND conversation_id <> ?",
     convStreamId,
   );
-  expect(said).toEqual([`group:${own?.group.id}`]);
+  expect(said).toEqual([`group:${own?.id}`]);
 });
 
 test("files go along with the work: those of the question, and one made for the answer", async () => {
