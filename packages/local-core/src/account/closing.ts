@@ -63,5 +63,6 @@ export function closeInStore(store: Store, id: string): readonly string[] {
 
 /** Whoever is shut out may know open invitations, and come by another address. */
 export function shutOut(store: Store, id: string): void {
-  for (const workspaceId of workspaceIdsOf(store, id)) revokeInvites(store, workspaceId);
+  for (const workspaceId of workspaceIdsOf(store, id))
+    revokeInvites(store, "workspace_id", workspaceId);
 }

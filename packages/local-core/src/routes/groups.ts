@@ -21,10 +21,11 @@ import {
   addGroupMember,
   groupById,
   groupSeenBy,
+  groupsOf,
   isLastPersonOf,
   leadsGroup,
 } from "../workspace/groups.ts";
-import { revokeInvitesInto } from "../workspace/invites.ts";
+import { revokeInvites } from "../workspace/invites.ts";
 import { joinGroup, type Newcomer } from "../workspace/joining.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -108,16 +109,8 @@ function addPeople(
 export const groupRoutes = {
   "GET /api/app/groups": ({ call, workspaceId }) => {
     requireRole(call.store, workspaceId, call.account.id);
-    const rows = call.store.all<GroupRow>(
-      `SELECT g.* FROM participants p
-       CROSS JOIN conversations c ON c.id = p.conversation_id
-       CROSS JOIN groups g ON g.id = c.group_id
-       WHERE p.account_id = ? AND p.kind = 'group' AND g.workspace_id = ? ORDER BY g.created_at`,
-      call.account.id,
-      workspaceId,
-    );
     return {
-      groups: rows.map(
+      groups: groupsOf(call.store, workspaceId, call.account.id).map(
         ({ id, name, avatar, visibility }): GroupRecord => ({
           id,
           name,
@@ -206,7 +199,7 @@ export const groupRoutes = {
     const isShutOut = !takesPart(store, `group:${group.id}`, personId);
     if (isShutOut) request.changes.noticesOver([personId], group.workspace_id, `group:${group.id}`);
     if (isShutOut && personId !== account.id && roleIn(store, group.workspace_id, personId)) {
-      revokeInvitesInto(store, group.id);
+      revokeInvites(store, "group_id", group.id);
       request.changes.lists(`/api/app/workspaces/${group.workspace_id}/invites`);
     }
   },

@@ -185,7 +185,7 @@ export const workspaceRoutes = {
     noteDeparture(store, userId, workspaceId);
     store.run("DELETE FROM members WHERE workspace_id = ? AND account_id = ?", workspaceId, userId);
     leaveGroups(store, workspaceId, userId);
-    if (!isLeaving) revokeInvites(store, workspaceId);
+    if (!isLeaving) revokeInvites(store, "workspace_id", workspaceId);
     tellInvites(request, workspaceId);
     core.tasks.pauseOrphans();
     request.changes.afterwards(() => {

@@ -12,7 +12,7 @@ import type { CoreWith } from "../core-base.ts";
 import { filesByKeys } from "../files/file-store.ts";
 import type { AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { agentById, mayTalkTo } from "../workspace/agents.ts";
+import { agentById, mayTalkTo, presentAgents } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import type { AskingFor } from "./grants.ts";
@@ -81,12 +81,10 @@ export const colleaguesFor = (
   store: Store,
   to: ErrandWish["to"],
   ownerId: string,
-): readonly AgentRow[] =>
-  to.flatMap(({ agentId }) => {
-    const sql = "SELECT * FROM agents WHERE id = ? AND archived_at IS NULL";
-    const found = store.get<AgentRow>(sql, agentId);
-    return found && mayTalkTo(found, ownerId) ? [found] : [];
-  });
+): readonly AgentRow[] => {
+  const ids = to.map(({ agentId }) => agentId);
+  return presentAgents(store, ids).filter((found) => mayTalkTo(found, ownerId));
+};
 
 /** What an answer brought, by the question that stands below it. */
 export const filesAbove = (store: Store, conversationId: string, approvalId: string) =>

@@ -11,6 +11,7 @@ import type { CoreWith } from "../core-base.ts";
 import { record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { presentAgents } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { offererOf } from "./answers/offers.ts";
 import type { TaskNote } from "./minds/mind.ts";
@@ -49,20 +50,18 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
   if (conversation.kind === "direct") return nobody;
   if (conversation.kind === "session")
     return {
-      agents: agentsById(store, [conversation.agent_id ?? ""]),
+      agents: presentAgents(store, [conversation.agent_id ?? ""]),
       note: said.again === undefined ? null : { text: said.again, isAgain: true },
     };
 
   const heard = { ...said, content: withoutQuotes(said.content) };
   const group = groupById(store, conversation.group_id ?? "");
   const present = shownToAll.peopleOf(group).filter(({ id }) => id !== heard.personId);
-  const agentsOf = (people: readonly Person[]) => {
-    const agents = people.filter(({ kind }) => kind === "agent");
-    return agentsById(
+  const agentsOf = (people: readonly Person[]) =>
+    presentAgents(
       store,
-      agents.map(({ id }) => id),
+      people.map(({ id }) => id),
     );
-  };
   const { spokenTo, spokenOf } = namedIn(heard.content, present);
   const addressed = addressedIn(store, heard, present, spokenTo);
   if (addressed.length > 0) return { agents: agentsOf(addressed), note: null };
@@ -152,14 +151,6 @@ function partnersOf(
   const asker = before.find(({ author_kind: kind }) => kind === "user");
   const goesOn = threadRootId !== null || asker?.author_id === personId;
   return goesOn ? [last.author_id ?? ""] : [];
-}
-
-function agentsById(store: Store, ids: readonly string[]): AgentRow[] {
-  return store.all<AgentRow>(
-    `SELECT * FROM agents WHERE archived_at IS NULL AND id IN (SELECT value FROM json_each(?))
-     ORDER BY created_at, rowid`,
-    JSON.stringify(ids),
-  );
 }
 
 const hasAgent = (store: Store, rootId: string): boolean =>

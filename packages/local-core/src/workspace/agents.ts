@@ -25,6 +25,14 @@ export function agentById(store: Store, id: string): AgentRow {
   return store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", id) ?? notFound("The agent");
 }
 
+/** Those of them that aren't archived. */
+export const presentAgents = (store: Store, ids: readonly string[]): AgentRow[] =>
+  store.all<AgentRow>(
+    `SELECT * FROM agents WHERE archived_at IS NULL AND id IN (SELECT value FROM json_each(?))
+     ORDER BY created_at, rowid`,
+    JSON.stringify(ids),
+  );
+
 /** To those outside of its workspace, an agent looks like one that doesn't exist. */
 export function agentSeenBy(store: Store, id: string, accountId: string): AgentRow {
   return (

@@ -16,6 +16,21 @@ export function groupSeenBy(store: Store, id: string, accountId: string): GroupR
   return takesPart(store, `group:${id}`, accountId) ? groupById(store, id) : notFound("The group");
 }
 
+/** Those that somebody takes part in. */
+export const groupsOf = (
+  store: Store,
+  workspaceId: string,
+  accountId: string,
+): readonly GroupRow[] =>
+  store.all<GroupRow>(
+    `SELECT g.* FROM participants p
+     CROSS JOIN conversations c ON c.id = p.conversation_id
+     CROSS JOIN groups g ON g.id = c.group_id
+     WHERE p.account_id = ? AND p.kind = 'group' AND g.workspace_id = ? ORDER BY g.created_at`,
+    accountId,
+    workspaceId,
+  );
+
 /** For people who take part in it. Once nobody who led it does, it is in everybody's hands. */
 export function leadsGroup(store: Store, group: GroupRow, accountId: string): boolean {
   if (group.created_by === accountId || leads(roleIn(store, group.workspace_id, accountId)))

@@ -141,22 +141,13 @@ function enterGroup(
   tellReaders(core, conversation, joined.message, changes);
 }
 
-/** Whoever is removed may know any of them, and could use another address. */
-export function revokeInvites(store: Store, workspaceId: string): void {
-  store.run(
-    "UPDATE invites SET revoked_at = ? WHERE workspace_id = ? AND revoked_at IS NULL",
-    Date.now(),
-    workspaceId,
-  );
-}
-
-/** Whoever is removed from a private group may know a link into it, and use that under another name. */
-export function revokeInvitesInto(store: Store, groupId: string): void {
-  store.run(
-    "UPDATE invites SET revoked_at = ? WHERE group_id = ? AND revoked_at IS NULL",
-    Date.now(),
-    groupId,
-  );
+/**
+ * Whoever is removed from a workspace or a private group may know any link into it, and use that
+ * under another address or name.
+ */
+export function revokeInvites(store: Store, into: "workspace_id" | "group_id", id: string): void {
+  const sql = `UPDATE invites SET revoked_at = ? WHERE ${into} = ? AND revoked_at IS NULL`;
+  store.run(sql, Date.now(), id);
 }
 
 const inviteFields = `i.id, i.code, 'member' AS role, coalesce(a.name, '') AS created_by_name,

@@ -4,6 +4,7 @@ import { readName } from "@orvane/protocol/names";
 import type { CoreBase } from "../../core-base.ts";
 import type { GroupRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
+import { groupsOf } from "../../workspace/groups.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { readersOf } from "../group-posts.ts";
 import { plainName } from "../names.ts";
@@ -27,7 +28,9 @@ export function posting(core: CoreBase, task: Task, made: MadeThings, beyond: Be
       ),
       run: async ({ group: name, message }) => {
         if (made.notices.length >= MOST_POSTS) throw new Error("That is enough for one answer");
-        const group = groupCalled(core.store, groupsOf(core, task), String(name));
+        const { workspace_id: workspaceId, owner_id: ownerId } = task.place.conversation;
+        const groups = groupsOf(core.store, workspaceId, ownerId ?? "");
+        const group = groupCalled(core.store, groups, String(name));
         return beyond(
           { kind: "post", groupId: group.id, groupName: group.name, message: String(message) },
           done("It is posted."),
@@ -36,15 +39,6 @@ export function posting(core: CoreBase, task: Task, made: MadeThings, beyond: Be
     },
   ];
 }
-
-const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
-  store.all<GroupRow>(
-    `SELECT g.* FROM groups g
-     JOIN participants p ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
-     WHERE g.workspace_id = ?`,
-    place.conversation.owner_id,
-    place.conversation.workspace_id,
-  );
 
 /** Anybody can give a group the name of another. Only the person knows which one they mean. */
 function groupCalled(store: Store, groups: readonly GroupRow[], name: string): GroupRow {
