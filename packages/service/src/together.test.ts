@@ -61,6 +61,17 @@ async function shareGroup(ann: TestCore) {
   return { workspaceId, convStreamId: `group:${group.id}`, code: invite.code };
 }
 
+async function meet() {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  return { ann, ben: await begin("Ben", code), place };
+}
+
+async function cutOff(...applications: readonly TestCore[]): Promise<void> {
+  await house.service.close();
+  for (const one of applications) await one.until(async () => !(await shellOf(one)).online);
+}
+
 /** All that was sent has arrived. */
 const settled = (application: TestCore, place: object) =>
   application.until(async () => (await contents(application, place)).waiting.length === 0);
@@ -279,9 +290,7 @@ const picture = async ({ core }: TestCore, url = "") => {
 };
 
 test("a guest joins by link, reads on without a connection, and what was written then arrives once", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   expect(await shellOf(ben)).toMatchObject({
     identity: { name: "Ben", origin: house.origin },
     active_workspace_id: place.workspaceId,
@@ -300,8 +309,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   const attachmentIds = [await ben.attach(place, file)];
   const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged;
 
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   expect((await contents(ben, place)).said).toEqual(["Welcome", "Come in"]);
   await ben.send(place.workspaceId, place.convStreamId, "From the train", { attachmentIds });
   expect(await contents(ben, place)).toEqual({
@@ -349,8 +357,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   expect(await picture(ann, small)).toEqual(["image/webp", "Hill"]);
   await ben.run("conv.stageAttachment", { ...place, files: [file] });
   const mine = (await staged())[0]?.attachment_id;
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
   const lost = { attachmentIds: [mine, "lost"] };
   await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
@@ -373,9 +380,7 @@ test("a guest joins by link, reads on without a connection, and what was written
 });
 
 test("what others wrote before a message from the tunnel arrives stays unread", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   const isUnread = async () => {
     const { rows } = await ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
     return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
@@ -383,8 +388,7 @@ test("what others wrote before a message from the tunnel arrives stays unread", 
   await ben.send(place.workspaceId, place.convStreamId, "On my way");
   await settled(ben, place);
   expect(await isUnread()).toBe(false);
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   await ben.send(place.workspaceId, place.convStreamId, "Nearly there");
   await ben.core.shutdown();
   await house.reopen();
@@ -422,9 +426,7 @@ test("a message is read where its reader is, and at no computer that they left",
   await says("URGENT");
   await home.until(() => isTold("URGENT")(home));
   expect(await isUnread()).toBe(true);
-  await house.service.close();
-  for (const application of [office, ben])
-    await application.until(async () => !(await shellOf(application)).online);
+  await cutOff(office, ben);
   await home.core.shutdown();
   await house.reopen();
   for (const application of [office, ben])
@@ -441,9 +443,7 @@ test("a message is read where its reader is, and at no computer that they left",
 });
 
 test("what a notice told of can be read in a train, though nobody had looked", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   await ben.get("inbox.open", { workspaceId: place.workspaceId });
   const says = (content: string, there = place) =>
     ann.send(there.workspaceId, there.convStreamId, content);
@@ -470,8 +470,7 @@ test("what a notice told of can be read in a train, though nobody had looked", a
   await says("And bring the tickets");
   await ben.restart();
   await isKept(place);
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   const { said } = await contents(ben, place);
   expect(said).toEqual(["Track four", "No, track nine", "And bring the tickets"]);
   expect((await contents(ben, thread)).said).toEqual(["At noon"]);
@@ -496,9 +495,7 @@ test("a draft goes on at another computer, and what is written at both stays apa
   await reads(away, "Dear Ben, hello");
   expect(house.service.core.store.values("SELECT draft ->> '$.text' FROM drafts")).toHaveLength(2);
 
-  await house.service.close();
-  for (const application of [ann, away])
-    await application.until(async () => !(await shellOf(application)).online);
+  await cutOff(ann, away);
   await write(away, "Dear Ben, from the train");
   await write(ann, "From home");
   await away.restart();
@@ -752,8 +749,7 @@ test("whoever signed out comes back by themselves, here and at another computer"
   const accountKey = (await ann.get<BootstrapData>("auth.getBootstrap")).accounts[1]?.account_key;
   await ann.run("auth.useAccount", { accountKey });
   await contents(ann, place);
-  await house.service.close();
-  await ann.until(async () => !(await shellOf(ann)).online);
+  await cutOff(ann);
   await ann.send(place.workspaceId, place.convStreamId, "Almost gone");
   await ann.run("auth.signOut", { accountKey, keepsWayBack: true });
   expect((await shellOf(ann)).active_workspace_id).toBe(own);
@@ -795,8 +791,7 @@ test("who joined after the copy that a service was set back to goes on with what
   house.service.core.store.run("VACUUM INTO ?", copy);
   const ben = await begin("Ben", code);
   await contents(ben, place);
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   await ben.send(place.workspaceId, place.convStreamId, "Still to come");
   await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
   for (const ending of ["-wal", "-shm"]) rmSync(path + ending, { force: true });
@@ -867,9 +862,7 @@ test("a file whose line breaks comes again, and old messages and settings are ev
 });
 
 test("while the service has no room for files, words pass them, and all goes by itself", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   const { freeBytes } = mostOfAll;
   onTestFinished(() => void Object.assign(mostOfAll, { freeBytes }));
   Object.assign(mostOfAll, { freeBytes: Number.POSITIVE_INFINITY });
@@ -904,8 +897,7 @@ test("files are this computer's until their message goes, also after a restart h
   await enter(ann, "Ann", `http://127.0.0.1:${line.port}/app/join/${code}`);
   const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
   await contents(ann, place);
-  await house.service.close();
-  await ann.until(async () => !(await shellOf(ann)).online);
+  await cutOff(ann);
   const localPath = join(ann.folder, "film.bin");
   writeFileSync(localPath, randomBytes(20_000_000));
   const data = Buffer.from("A picture").toString("base64");
@@ -1010,13 +1002,10 @@ async function leftWords(application: TestCore): Promise<string[]> {
 }
 
 test("whoever was removed meanwhile keeps what they wrote there, and nobody else gets it", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   const { user_id } = (await shellOf(ben)).identity;
   await contents(ben, place);
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  await cutOff(ben);
   await ben.send(place.workspaceId, place.convStreamId, "From a tunnel");
   await ben.send(place.workspaceId, place.convStreamId, "A long one");
   await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
@@ -1045,9 +1034,7 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
 });
 
 test("a place that closes takes its opened files along, and gives back what was begun in it", async () => {
-  const ann = await begin("Ann");
-  const { code, ...place } = await shareGroup(ann);
-  const ben = await begin("Ben", code);
+  const { ann, ben, place } = await meet();
   const localPath = join(ann.folder, "plan.txt");
   writeFileSync(localPath, "A");
   const attach = async (application: TestCore) => {
