@@ -33,4 +33,6 @@ test("whoever has many accounts leaves room for the others", async () => {
     for (let count = 0; count < 25; count += 1) await begin(`eve ${account}`, 1_900_000);
   expect(heldBytes).toBeLessThan(90_000_000);
   expect(await begin("ann", 100_000)).toBe(true);
+  for (let account = 0; account < 100; account += 1) while (await begin(`eve ${account}`, 100));
+  expect(await begin("ben", 100)).toBe(true);
 });

@@ -16,6 +16,8 @@ interface Call {
 
 /** What it takes until it is answered, however little it says. */
 const sizeOf = ({ bytes }: Call) => bytes + 10_000;
+/** Everybody has room for so much, whatever the others take: that is a few messages. */
+const SURE_BYTES = 100_000;
 
 export class Share extends Seat {
   readonly #links = new Set<WebSocket>();
@@ -93,7 +95,8 @@ export class Share extends Seat {
     this.#begunBytes += size;
     free.callBytes -= size;
     // Large ones leave room for small ones: their person still writes, and answers questions.
-    void call.run(this.#begunBytes + call.bytes <= free.callBytes).finally(() => {
+    const room = Math.max(SURE_BYTES, free.callBytes);
+    void call.run(this.#begunBytes + call.bytes <= room).finally(() => {
       this.#begunBytes -= size;
       free.callBytes += size;
       note();
@@ -131,7 +134,7 @@ export class Share extends Seat {
 }
 
 export class Shares {
-  /** Nobody has more of it than is left for the others, so there is always some. */
+  /** Nobody has more of it than is left for the others. */
   readonly free = { requests: mostOfAll.requests, callBytes: mostOfAll.callBytes };
   readonly #shares = new Map<string, Share>();
   readonly #branches = new Map<string, Branch>();
