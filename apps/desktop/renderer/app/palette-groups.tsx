@@ -26,7 +26,7 @@ import {
 import { type ReactNode, useEffect, useMemo } from "react";
 import { useModelLending } from "../cards/models/lend-model.tsx";
 import { useCoreQuery } from "../data/hooks.ts";
-import { rowTitle } from "../data/inbox-rows.ts";
+import { rowTitle, spotOfRow } from "../data/inbox-rows.ts";
 import { useSame } from "../data/merge.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import {
@@ -310,7 +310,7 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       const convStreamId = conversationIdOfRow(row);
       // One that is open already takes no focus by itself.
       if (workbench.getState().activeConvStreamId === convStreamId) focusComposer("main");
-      goTo({ convStreamId });
+      goTo(spotOfRow(row));
     },
   }));
   const page = (

@@ -53,11 +53,12 @@ const group: GroupInboxRow = {
   mentioned: true,
 };
 
-test("Whoever goes to a group by its name can name its members there", async () => {
-  core.answers["inbox.open"] = inboxOf([agentRow("Fern"), group]);
+test("Whoever goes to a group by its name can name its members there, beside the thread that they missed", async () => {
+  const missed = { ...group, unread: true, missed_thread: "thread:r1:m1" } as const;
+  core.answers["inbox.open"] = inboxOf([agentRow("Fern"), missed]);
   const conversation = core.answers["conv.open"] as (place: object) => unknown;
   core.answers["conv.open"] = (place: { readonly convStreamId: string }) =>
-    place.convStreamId === "group:r1"
+    place.convStreamId.includes(":r1")
       ? {
           ...emptyGroup,
           conv_stream_id: place.convStreamId,
@@ -77,6 +78,7 @@ test("Whoever goes to a group by its name can name its members there", async () 
   await expect.element(page.getByRole("textbox", { name: /^Message the group/ })).toHaveFocus();
   await userEvent.keyboard("@");
   await expect.element(page.getByRole("option", { name: /^Moss/ })).toBeVisible();
+  await expect.element(page.getByRole("complementary", { name: "Thread" })).toBeVisible();
 });
 
 test("The spaces are one stop for Tab and so are the conversations, with arrow keys inside", async () => {
