@@ -45,4 +45,11 @@ export class MirroredFaces implements FaceFollower {
   async loaded(): Promise<void> {
     await Promise.all(Array.from(this.#faces.values(), ({ arrival }) => arrival));
   }
+
+  /** The faces that an answer names were posted before it. */
+  async loadedWith<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    const found = await answer;
+    await this.loaded();
+    return found;
+  }
 }

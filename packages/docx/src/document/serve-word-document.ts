@@ -96,12 +96,6 @@ async function openBeside(
   faces: MirroredFaces,
   page: Pick<CallPort<PageCalls & WorkerHelp>, "call">,
 ): Promise<DocumentCore> {
-  /** The faces that an answer names were posted before it. */
-  const withFaces = async <Answer>(answer: Promise<Answer>): Promise<Answer> => {
-    const found = await answer;
-    await faces.loaded();
-    return found;
-  };
   const onUsage: PageCalls["onUsage"] = (usage) => void page.call("onUsage", usage);
   const input = { file: file instanceof Blob ? await file.arrayBuffer() : file, limits };
   const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, onUsage);
@@ -118,8 +112,8 @@ async function openBeside(
     page: {
       onUsage,
       onPages: (news) => void page.call("onPages", news),
-      findFonts: (query) => withFaces(page.call("findFonts", query)),
-      findFaceNames: (needs) => withFaces(page.call("findFaceNames", needs)),
+      findFonts: (query) => faces.loadedWith(page.call("findFonts", query)),
+      findFaceNames: (needs) => faces.loadedWith(page.call("findFaceNames", needs)),
     },
   });
 }

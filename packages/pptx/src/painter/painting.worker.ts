@@ -102,7 +102,7 @@ function optionsOf({
     officeFonts: {
       routesFor: (bodies, theme) =>
         resolveOfficeFontRoutes(answers, officeFontRequests(bodies, theme), (requests) =>
-          withFaces(page.call("findOfficeFonts", requests)),
+          faces.loadedWith(page.call("findOfficeFonts", requests)),
         ),
     },
     fontSources: hasFontSources ? fontSources() : undefined,
@@ -118,14 +118,7 @@ function fontSources(): SlideFontSources {
   return {
     names: known.names,
     ensure: async (needs: Iterable<FontNeed>) =>
-      learn(await withFaces(page.call("findFonts", [...needs]))),
+      learn(await faces.loadedWith(page.call("findFonts", [...needs]))),
     rewriteFamilies: (families) => nameSourceFaces(families, known),
   };
-}
-
-/** The faces that an answer names were posted before it. */
-async function withFaces<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const found = await answer;
-  await faces.loaded();
-  return found;
 }
