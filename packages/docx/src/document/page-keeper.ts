@@ -33,11 +33,9 @@ function lengthOf({ sent }: KeptText): number {
   return sent.reduce((sum, { record }) => sum + record.length, 0);
 }
 
-interface KeptPage {
+interface KeptPage extends Pick<KeptText, "layOutBands"> {
   readonly page: LaidOutPage;
   readonly lines: number;
-  /** Its header or footer shows something else by now. */
-  readonly layOutBands?: StayingPage["layOutBands"];
 }
 
 /** Without placing any of them, which would make the page larger. */

@@ -6,6 +6,7 @@ import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { overlap, type RectPt } from "../text/rects.ts";
+import { standsInText } from "./note-stack.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { deepestPt } from "./page-regions.ts";
 
@@ -46,12 +47,13 @@ function alignmentShift(draft: PageDraft): number {
   if (share === 0) return 0;
   const moving = nodes.filter((placed) => !standsOnPage(placed));
   const ends = moving.flatMap(({ node, placement, floats }) => [
-    ...(placement ? [endOf(node.flowBounds)] : []),
-    ...floats.flatMap((float) =>
-      float.kind === "shape" && float.verticalOwnership !== "host" ? [] : endOf(float.bounds),
-    ),
+    ...(placement ? [node.flowBounds] : []),
+    ...floats.filter(standsInText).map(({ bounds }) => bounds),
   ]);
-  const lowestPt = Math.max(deepestPt(region), mostOf(ends, Number));
+  const lowestPt = Math.max(
+    deepestPt(region),
+    mostOf(ends, ({ yPt, heightPt }) => yPt + heightPt),
+  );
   const shiftPt = share * Math.max(0, contentBottomPt - lowestPt);
   // Text that has found its way around an object would come to stand on it.
   const fixed = fixedObjects(draft);
@@ -69,15 +71,11 @@ function standsOnPage({ placement }: PlacedNode): boolean {
 
 function fixedObjects({ scene, nodes }: PageDraft): readonly RectPt[] {
   const shapes = scene.floats.flatMap((float) =>
-    float.kind === "shape" && float.verticalOwnership !== "host" ? float.exclusionBounds : [],
+    standsInText(float) ? [] : float.exclusionBounds,
   );
   return [...shapes, ...nodes.filter(standsOnPage).map(({ node }) => node.flowBounds)];
 }
 
 function textOf(node: BlockNode): readonly RectPt[] {
   return node.kind === "paragraph" ? node.lines.map(({ bounds }) => bounds) : [node.flowBounds];
-}
-
-function endOf({ yPt, heightPt }: RectPt): number {
-  return yPt + heightPt;
 }

@@ -8,7 +8,6 @@ import type { LayoutSession } from "../layout/layout-session.ts";
 import { joinBoxes } from "../paragraph/joined-boxes.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import { holdsPageObjects, translateBlock } from "../paragraph/translate-nodes.ts";
-import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { paintPageBackground } from "../prepare/page-background.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
 import { sheetOf, standUp, standUpObjects } from "../prepare/vertical-section.ts";
@@ -31,13 +30,8 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   const { context } = section;
   const noteRoots = (placed: PlacedStory, topPt?: number) =>
     storyRoots("notes", placed, topPt).flatMap((root) => standing(context, loweredText(root)));
-  const border = planPageBorders(session.input, draft);
-  const background = pageBackground(session, section);
   return {
-    pageIndex: start.pageIndex,
-    widthPt: sheetOf(section.context).geometry.pageWidth,
-    heightPt: sheetOf(section.context).geometry.pageHeight,
-    sectionOccurrenceId: section.sectionOccurrenceId,
+    ...emptySheet(session, start),
     pageNumber: scene.pageNumber,
     roots: [
       ...storyRoots("header", header),
@@ -52,33 +46,31 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
       line,
       pointToPage: multiply(standUp(context, bandOf(line, shiftPt)), translation(0, shiftPt)),
     })),
-    background,
-    border,
+    border: planPageBorders(session.input, draft),
   };
 }
 
 /** An empty page comes between two that have to lie on the same side of their sheets. */
 export function assembleBlankPage(
   session: LayoutSession,
-  { section, pageIndex }: FlowPosition,
+  position: FlowPosition,
   displayNumber: number,
 ): LaidOutPage {
-  const background = pageBackground(session, section);
+  const { format = "decimal" } = position.section.pageNumbering;
   return {
-    pageIndex,
-    widthPt: sheetOf(section.context).geometry.pageWidth,
-    heightPt: sheetOf(section.context).geometry.pageHeight,
-    sectionOccurrenceId: section.sectionOccurrenceId,
-    pageNumber: { displayNumber, format: section.pageNumbering.format ?? "decimal" },
+    ...emptySheet(session, position),
+    pageNumber: { displayNumber, format },
     roots: [],
     rules: [],
-    background,
   };
 }
 
-function pageBackground({ input }: LayoutSession, { context }: BodySectionOwner) {
-  const { pageWidth, pageHeight } = sheetOf(context).geometry;
-  return input.pageBackground && paintPageBackground(input.pageBackground, pageWidth, pageHeight);
+function emptySheet({ input }: LayoutSession, { section, pageIndex }: FlowPosition) {
+  const { pageWidth: widthPt, pageHeight: heightPt } = sheetOf(section.context).geometry;
+  const { sectionOccurrenceId } = section;
+  const background =
+    input.pageBackground && paintPageBackground(input.pageBackground, widthPt, heightPt);
+  return { pageIndex, widthPt, heightPt, sectionOccurrenceId, background };
 }
 
 function storyRoots(layer: PageLayer, placed: PlacedStory | undefined, topPt = 0): PageRoot[] {

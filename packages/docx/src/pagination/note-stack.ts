@@ -128,7 +128,7 @@ function floatEndsAbove(page: PageDraft): readonly SpanEnd[] {
   return floatEnds(page).filter(({ topPt }) => topPt < page.contentBottomPt);
 }
 
-function standsInText(float: FloatRegistryEntry): boolean {
+export function standsInText(float: FloatRegistryEntry): boolean {
   return float.kind !== "shape" || float.verticalOwnership === "host";
 }
 

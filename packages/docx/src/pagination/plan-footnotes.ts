@@ -5,16 +5,14 @@
 import { fits } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { equalColumns } from "../prepare/build-section-layout.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { RectPt } from "../text/rects.ts";
 import { fitNote, knownArea, rememberArea } from "./fitted-footnotes.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";
 import type { NoteArea, PageDraft, PlacedStory } from "./page-draft.ts";
 import { columnOf, regionOf, spanOf } from "./page-regions.ts";
-
-const COLUMN_GAP_PT = 36;
 
 /**
  * Notes without room are refused, and with them their text; or owed to the next page; or
@@ -234,12 +232,4 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
     }
   }
   return area();
-}
-
-function equalColumns(
-  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
-  count: number,
-): NotePlace["columns"] {
-  const wPt = Math.max(1, (widthPt - COLUMN_GAP_PT * (count - 1)) / count);
-  return Array.from({ length: count }, (_, at) => ({ xPt: xPt + at * (wPt + COLUMN_GAP_PT), wPt }));
 }

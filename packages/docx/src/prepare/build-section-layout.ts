@@ -1,4 +1,5 @@
 import type { Columns, FinalSection, PageGeometry } from "@orvane/core/models/word-section";
+import type { RectPt } from "../text/rects.ts";
 import type { SectionColumn, SectionGrid, SectionLayout } from "./section-layout.ts";
 import { lyingGeometry, writingModes } from "./vertical-section.ts";
 
@@ -68,12 +69,17 @@ function columnFrames(
       return column;
     });
   }
-  const columns = Math.max(1, Math.floor(count));
-  const wPt = Math.max(1, (textPt - spacePt * (columns - 1)) / columns);
-  return Array.from({ length: columns }, (_, at) => ({
-    xPt: marginLeft + at * (wPt + spacePt),
-    wPt,
-  }));
+  const text = { xPt: marginLeft, widthPt: textPt };
+  return equalColumns(text, Math.max(1, Math.floor(count)), spacePt);
+}
+
+export function equalColumns(
+  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
+  count: number,
+  gapPt = DEFAULT_COLUMN_GAP_PT,
+): readonly SectionColumn[] {
+  const wPt = Math.max(1, (widthPt - gapPt * (count - 1)) / count);
+  return Array.from({ length: count }, (_, at) => ({ xPt: xPt + at * (wPt + gapPt), wPt }));
 }
 
 function sectionGrid(properties: SectionProperties): SectionGrid {
