@@ -1,7 +1,7 @@
 // The layer that outlines the selected element of a unit. The outline is given in
 // fractions of the unit, so it holds at every zoom.
 
-import { percentOf } from "./layer-measures.ts";
+import { placeElement } from "./layer-measures.ts";
 
 /** Lengths are fractions of the unit. The rotation is in degrees, clockwise, about the centre. */
 export interface OutlineRect {
@@ -29,10 +29,7 @@ export function paintElementOutline(layer: HTMLElement, rect: OutlineRect | unde
   const outline = layer.ownerDocument.createElement("div");
   outline.style.cssText =
     "position:absolute;outline:2px solid var(--ooxml-element-outline,#2f6fed);outline-offset:1px";
-  outline.style.left = percentOf(rect.x, 1);
-  outline.style.top = percentOf(rect.y, 1);
-  outline.style.width = percentOf(rect.width, 1);
-  outline.style.height = percentOf(rect.height, 1);
+  placeElement(outline, rect, 1, 1);
   if (rect.rotation) outline.style.transform = `rotate(${rect.rotation}deg)`;
   layer.replaceChildren(outline);
 }

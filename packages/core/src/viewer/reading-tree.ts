@@ -3,7 +3,7 @@
 
 import type { Rect } from "../drawingml/drawing-records.ts";
 import { getOrMake } from "../get-or-make.ts";
-import { percentOf } from "./layer-measures.ts";
+import { placeElement } from "./layer-measures.ts";
 
 export interface ReadingPart {
   readonly role:
@@ -55,17 +55,13 @@ export class ReadingTree {
   addPicture(
     parts: readonly ReadingPart[],
     description: string,
-    box: Rect,
+    { x, y, w: width, h: height }: Rect,
     whole: Pick<Rect, "w" | "h">,
   ): HTMLElement {
     const picture = this.#root.ownerDocument.createElement("div");
     Object.assign(picture, { role: "img", ariaLabel: description });
-    const { style } = picture;
-    style.cssText = "position:absolute;user-select:none";
-    style.left = percentOf(box.x, whole.w);
-    style.top = percentOf(box.y, whole.h);
-    style.width = percentOf(box.w, whole.w);
-    style.height = percentOf(box.h, whole.h);
+    picture.style.cssText = "position:absolute;user-select:none";
+    placeElement(picture, { x, y, width, height }, whole.w, whole.h);
     this.enter(parts).append(picture);
     return picture;
   }

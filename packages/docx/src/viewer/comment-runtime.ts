@@ -13,7 +13,7 @@ import {
   authorAccentColour,
   installCommentUiStyles,
 } from "@orvane/core/viewer/comments/comment-styles";
-import { percentOf } from "@orvane/core/viewer/layer-measures";
+import { placeElement } from "@orvane/core/viewer/layer-measures";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
 import type { DocxDocument } from "../document/docx-document.ts";
@@ -68,10 +68,7 @@ function buildDocxCommentMargin(
         tint.dataset.ooxmlCommentHighlight = "";
         tint.dataset.active = String(active);
         tint.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
-        tint.style.left = percentOf(rect.x, clientWidth);
-        tint.style.top = percentOf(rect.y, clientHeight);
-        tint.style.width = percentOf(rect.width, clientWidth);
-        tint.style.height = percentOf(rect.height, clientHeight);
+        placeElement(tint, rect, clientWidth, clientHeight);
         return tint;
       }),
   );

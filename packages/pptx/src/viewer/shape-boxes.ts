@@ -4,7 +4,7 @@
 import { translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
 import { getOrMake } from "@orvane/core/get-or-make";
-import { percentOf } from "@orvane/core/viewer/layer-measures";
+import { placeElement } from "@orvane/core/viewer/layer-measures";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 
 /** A box with the size that it had when the slide was painted. */
@@ -70,24 +70,10 @@ export class ShapeBoxes {
       style.transform = transform;
       // Text may stand on a line, whose box has no height that it could have shares of.
       const [width, height] = [shapeW || 1, shapeH || 1];
-      placeElement(element, this.#width, this.#height, shapeX, shapeY, width, height);
+      const place = { x: shapeX, y: shapeY, width, height };
+      placeElement(element, place, this.#width, this.#height);
       parent().append(element);
       return { element, width, height };
     });
   }
-}
-
-export function placeElement(
-  { style }: HTMLElement,
-  outerWidth: number,
-  outerHeight: number,
-  x: number,
-  y: number,
-  width: number,
-  height: number,
-): void {
-  style.left = percentOf(x, outerWidth);
-  style.top = percentOf(y, outerHeight);
-  style.width = percentOf(width, outerWidth);
-  style.height = percentOf(height, outerHeight);
 }

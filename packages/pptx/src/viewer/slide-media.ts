@@ -3,8 +3,8 @@
 // place a player takes once it is pressed.
 
 import type { MediaElement } from "@orvane/core/models/slide";
+import { placeElement } from "@orvane/core/viewer/layer-measures";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
-import { placeElement } from "./shape-boxes.ts";
 
 /** What the buttons are called by those who hear the slide. */
 export interface MediaLabels {
@@ -121,13 +121,13 @@ export class SlideMedia {
     button.replaceWith(player);
   }
 
-  #cover(element: HTMLElement, { x, y, width, height, rotation }: MediaElement): void {
+  #cover(element: HTMLElement, media: MediaElement): void {
     const { slideWidth, slideHeight } = this.#presentation;
     element.style.position = "absolute";
     element.style.pointerEvents = "auto";
     element.style.objectFit = "fill";
-    element.style.transform = `rotate(${rotation}deg)`;
-    placeElement(element, slideWidth, slideHeight, x, y, width, height);
+    element.style.transform = `rotate(${media.rotation}deg)`;
+    placeElement(element, media, slideWidth, slideHeight);
   }
 
   /** Sounds are icons, too small to hold a player; it stays on the slide all the same. */
