@@ -13,3 +13,13 @@ export function remembered<Given extends readonly string[], Result>(
     return result;
   };
 }
+
+/** What is made of a record is made once, and kept for as long as the record. */
+export function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  const made = new WeakMap<Key, Value>();
+  return (key) => {
+    const known = made.get(key) ?? make(key);
+    made.set(key, known);
+    return known;
+  };
+}

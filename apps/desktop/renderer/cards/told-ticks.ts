@@ -4,25 +4,20 @@
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
+import { isRecord } from "@orvane/protocol/raw-record";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
+import { oncePer } from "@orvane/protocol/remembered";
 import type { ToldTick } from "../prose/submit-context.ts";
 
 const tickMessage = /^([✓☐]) (.+)$/su;
 
 export const formatTick = (label: string, isTicked: boolean) => `${isTicked ? "✓" : "☐"} ${label}`;
 
-const toldItems = new WeakMap<object, ReadonlySet<string>>();
-
 /** The items of a card that the agent wants to hear of. */
-function itemsOf(raw: unknown): ReadonlySet<string> {
-  if (typeof raw !== "object" || raw === null) return new Set();
-  const known = toldItems.get(raw);
-  if (known) return known;
-  const { spec } = validateUiSpec(raw);
-  const items = new Set(spec && labelsIn(spec.children, spec));
-  toldItems.set(raw, items);
-  return items;
-}
+const itemsOf = oncePer((card: object): ReadonlySet<string> => {
+  const { spec } = validateUiSpec(card);
+  return new Set(spec && labelsIn(spec.children, spec));
+});
 
 function labelsIn(nodes: readonly UiNode[], spec: UiSpec): readonly string[] {
   return nodes.flatMap((node) =>
@@ -41,7 +36,8 @@ export function toldTicks(
   const told = new Map<string, ToldTick>();
   const hear = (text: string) => {
     const [, sign, label = ""] = tickMessage.exec(text.trim()) ?? [];
-    const card = sign && cards.findLast(({ spec }) => itemsOf(spec).has(label))?.id;
+    const card =
+      sign && cards.findLast(({ spec }) => isRecord(spec) && itemsOf(spec).has(label))?.id;
     if (!card) return;
     const key = `${card} ${label}`;
     const times = (told.get(key)?.times ?? 0) + 1;

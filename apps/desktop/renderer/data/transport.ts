@@ -5,6 +5,7 @@
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
 import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
 import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { oncePer } from "@orvane/protocol/remembered";
 import "./bridge-global.ts";
 
 export interface CoreTransport
@@ -115,13 +116,4 @@ export function listen(
 }
 
 /** What a page has one of for its way to the core: made when it is first asked for. */
-export function onePerTransport<Value>(
-  make: (transport: CoreTransport) => Value,
-): (transport: CoreTransport) => Value {
-  const made = new WeakMap<CoreTransport, { readonly value: Value }>();
-  return (transport) => {
-    const known = made.get(transport) ?? { value: make(transport) };
-    made.set(transport, known);
-    return known.value;
-  };
-}
+export const onePerTransport = <Value>(make: (transport: CoreTransport) => Value) => oncePer(make);

@@ -11,6 +11,7 @@ import type {
   WorkspaceRecord,
   WorkspaceShell,
 } from "@orvane/protocol/records/workspace";
+import { oncePer } from "@orvane/protocol/remembered";
 import { useEffect, useMemo, useRef } from "react";
 import { isUnpaid } from "./billing.ts";
 import { type QueryResult, useCoreCommand, useCoreQuery, useCoreSelection } from "./hooks.ts";
@@ -92,19 +93,7 @@ function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
   return useCoreData(`agents:${workspaceId}`, "agents.get", { workspaceId })?.agents ?? none;
 }
 
-/**
- * What is made of fetched data is made once, and not by every row that asks: there may be a
- * thousand.
- */
-function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
-  const made = new WeakMap<Key, Value>();
-  return (key) => {
-    const known = made.get(key) ?? make(key);
-    made.set(key, known);
-    return known;
-  };
-}
-
+/** Made once, and not by every row that asks: there may be a thousand. */
 const workspaceAgents = oncePer((agents: readonly AgentRecord[]): readonly WorkspaceAgent[] =>
   agents.map((agent) => {
     const archived = agent.archived === true || agent.archived_at !== null;

@@ -1,6 +1,7 @@
 // A message as markdown: what a copy of it holds, and what screen readers say.
 
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
+import { oncePer } from "@orvane/protocol/remembered";
 import { fencedCode } from "../../prose/marked-code.ts";
 import { trimmedText } from "../trimmed-text.ts";
 
@@ -73,7 +74,6 @@ function figureInWords(block: MessageBlock): string {
 type Message = Pick<ChatMessage, "blocks">;
 
 function joinedBlocks(textOf: (block: MessageBlock) => string): (message: Message) => string {
-  const known = new WeakMap<readonly MessageBlock[], string>();
   /** A block that can't be drawn has no text either; its row says what is wrong. */
   const textOfDrawn = (block: MessageBlock) => {
     try {
@@ -82,14 +82,10 @@ function joinedBlocks(textOf: (block: MessageBlock) => string): (message: Messag
       return "";
     }
   };
-  return ({ blocks }) => {
-    let text = known.get(blocks);
-    if (text === undefined) {
-      text = blocks.map(textOfDrawn).filter(Boolean).join("\n\n");
-      known.set(blocks, text);
-    }
-    return text;
-  };
+  const joined = oncePer((blocks: readonly MessageBlock[]) =>
+    blocks.map(textOfDrawn).filter(Boolean).join("\n\n"),
+  );
+  return ({ blocks }) => joined(blocks);
 }
 
 export const messageToMarkdown = joinedBlocks(blockToMarkdown);

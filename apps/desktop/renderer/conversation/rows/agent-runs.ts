@@ -2,6 +2,7 @@
 // and their notices of handed-on work become a single list in the last of them.
 
 import type { ChatMessage, MessageBlock, NoticeBlock } from "@orvane/protocol/records/messages";
+import { oncePer } from "@orvane/protocol/remembered";
 
 type SendNotice = Extract<NoticeBlock, { readonly key: "sent_to_agents" }>;
 type Targets = SendNotice["targets"];
@@ -55,15 +56,10 @@ function mergedCopy(message: ChatMessage, targets: Targets): ChatMessage {
   return copy;
 }
 
-const stripped = new WeakMap<ChatMessage, ChatMessage>();
-
-function withoutNotices(message: ChatMessage): ChatMessage {
-  const known = stripped.get(message);
-  if (known) return known;
-  const copy = { ...message, blocks: message.blocks.filter((block) => !isSendNotice(block)) };
-  stripped.set(message, copy);
-  return copy;
-}
+const withoutNotices = oncePer((message: ChatMessage) => ({
+  ...message,
+  blocks: message.blocks.filter((block) => !isSendNotice(block)),
+}));
 
 function mergeRun(run: readonly ChatMessage[]): readonly ChatMessage[] {
   const bearing = run.filter(({ blocks }) => blocks.some(isSendNotice));

@@ -2,7 +2,8 @@
 
 import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
-import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
+import type { ChatMessage } from "@orvane/protocol/records/messages";
+import { oncePer } from "@orvane/protocol/remembered";
 import { memo, type ReactElement, type ReactNode } from "react";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
@@ -34,16 +35,7 @@ export interface SessionRowProps {
   readonly keyBar?: ReactNode;
 }
 
-const blocksOf = new WeakMap<ChatMessage, readonly MessageBlock[]>();
-
-function shownBlocks(message: ChatMessage): readonly MessageBlock[] {
-  let blocks = blocksOf.get(message);
-  if (!blocks) {
-    blocks = mergeSendNotices(message.blocks);
-    blocksOf.set(message, blocks);
-  }
-  return blocks;
-}
+const shownBlocks = oncePer((message: ChatMessage) => mergeSendNotices(message.blocks));
 
 interface AgentRowProps extends SessionRowProps {
   readonly avatar?: AvatarValue | null;
