@@ -2,6 +2,7 @@
 // interface; pages load them from the shell, which gets them from the core.
 
 import { APP_ORIGIN, FILES_PATH, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
+import { putLast } from "@orvane/protocol/put-last";
 import { isOwnHost } from "./web-origin.ts";
 
 const STORAGE = "/api/storage/file/";
@@ -50,17 +51,8 @@ export function preloadImage(url: string): HTMLImageElement | undefined {
   // People may have chosen anything as their picture.
   const address = url && URL.parse(url, document.baseURI)?.href;
   if (!address) return undefined;
-  let image = warm.get(address);
-  if (!image) {
-    image = new Image();
-    image.src = address;
-  }
-  warm.delete(address);
-  warm.set(address, image);
-  for (const oldest of warm.keys()) {
-    if (warm.size <= WARM_IMAGES) break;
-    warm.delete(oldest);
-  }
+  const image = warm.get(address) ?? Object.assign(new Image(), { src: address });
+  putLast(warm, address, image, WARM_IMAGES);
   return image;
 }
 

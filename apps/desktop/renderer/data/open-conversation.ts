@@ -2,12 +2,12 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback, useMemo } from "react";
 import { useScopeKey } from "./core-provider.tsx";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "./hooks.ts";
-import { tellWindowOpening } from "./opening-windows.ts";
+import { openingWindows } from "./opening-windows.ts";
 import type { Page } from "./store/place.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
 import { useWorkspaceAgents } from "./workspace.ts";
@@ -43,9 +43,14 @@ export async function prepareDirect(
   return result.ok ? result.data.convStreamId : undefined;
 }
 
-async function readInbox(core: CoreCalls, workspaceId: string): Promise<InboxSnapshot["rows"]> {
+async function listed(
+  core: CoreCalls,
+  workspaceId: string,
+  isWanted: (row: InboxRow) => boolean,
+): Promise<ConvStreamId | undefined> {
   const result = await core.query("inbox.open", { workspaceId });
-  return result.ok ? result.data.rows : [];
+  const row = result.ok && result.data.rows.find(isWanted);
+  return row ? conversationIdOfRow(row) : undefined;
 }
 
 /** The direct conversation with somebody: the one that exists, or a new one. */
@@ -54,9 +59,8 @@ async function directWith(
   workspaceId: string,
   peer: Peer,
 ): Promise<ConvStreamId | undefined> {
-  const rows = await readInbox(core, workspaceId);
-  const row = rows.find((known) => known.kind === "direct" && known.peer.user_id === peer.user_id);
-  return row ? conversationIdOfRow(row) : prepareDirect(core, workspaceId, peer);
+  const isTheirs = (row: InboxRow) => row.kind === "direct" && row.peer.user_id === peer.user_id;
+  return (await listed(core, workspaceId, isTheirs)) ?? prepareDirect(core, workspaceId, peer);
 }
 
 /** "direct:" and a person becomes their conversation; any other id stays as it is. */
@@ -67,12 +71,12 @@ export async function resolveDirectConversation(
 ): Promise<ConvStreamId> {
   if (!convStreamId.startsWith("direct:")) return convStreamId;
   const wanted = convStreamId.slice("direct:".length);
-  const rows = await readInbox(core, workspaceId);
-  const row = rows.find(
-    (known) =>
-      known.kind === "direct" && (known.direct_id === wanted || known.peer.user_id === wanted),
+  const known = await listed(
+    core,
+    workspaceId,
+    (row) => row.kind === "direct" && [row.direct_id, row.peer.user_id].includes(wanted),
   );
-  if (row) return conversationIdOfRow(row);
+  if (known) return known;
   const members = await core.query("members.get", { workspaceId });
   const found = members.ok
     ? members.data.members.find(({ user_id }) => user_id === wanted)
@@ -98,16 +102,13 @@ function useSessionFinders() {
   return useMemo(() => {
     const agentOf = (agentId: string) => agents.find(({ id }) => id === agentId);
     return {
-      async latest(agentId: string): Promise<ConvStreamId | undefined> {
-        const rows = await readInbox(core, workspaceId);
-        const row = rows.find((known) => known.kind === "session" && known.agent.id === agentId);
-        return row && conversationIdOfRow(row);
-      },
+      latest: (agentId: string) =>
+        listed(core, workspaceId, (row) => row.kind === "session" && row.agent.id === agentId),
       async existing(agentId: string, sessionId: string): Promise<ConvStreamId> {
         const convStreamId = `session:${sessionId}`;
-        const rows = await readInbox(core, workspaceId);
+        const isIt = (row: InboxRow) => conversationIdOfRow(row) === convStreamId;
         const agent = agentOf(agentId);
-        if (agent && !rows.some((row) => conversationIdOfRow(row) === convStreamId))
+        if (agent && !(await listed(core, workspaceId, isIt)))
           await prepareSession(core, workspaceId, agent, sessionId);
         return convStreamId;
       },
@@ -218,7 +219,7 @@ export function useOpenDetached(): (
         route,
         ...(title !== undefined && { title }),
       });
-      tellWindowOpening({ workspaceId, convStreamId, shown });
+      openingWindows.fire({ workspaceId, convStreamId, shown });
     },
     [execute, accountKey],
   );

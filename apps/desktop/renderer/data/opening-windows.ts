@@ -2,6 +2,7 @@
 // whatever is written to in the window that opens it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { Signal } from "@orvane/protocol/signal";
 
 export interface OpeningWindow {
   readonly workspaceId: string;
@@ -10,14 +11,4 @@ export interface OpeningWindow {
   readonly shown: Promise<unknown>;
 }
 
-type Listener = (window: OpeningWindow) => void;
-const listeners = new Set<Listener>();
-
-export function onWindowOpening(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-export function tellWindowOpening(window: OpeningWindow): void {
-  for (const listener of listeners) listener(window);
-}
+export const openingWindows = new Signal<[OpeningWindow]>();

@@ -3,7 +3,7 @@
 
 import { type ComponentProps, useEffect, useLayoutEffect, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
-import { type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
+import { type OpeningWindow, openingWindows } from "../../data/opening-windows.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useMessageDraft } from "./message-draft.ts";
 import { usePasting } from "./pasting.ts";
@@ -19,7 +19,7 @@ const FOCUSED_WITHIN_MS = 3000;
 /** The window that is opening, if any, and what ends the wait for it. */
 export function useOpeningWindow() {
   const [opening, setOpening] = useState<OpeningWindow | null>(null);
-  useEffect(() => onWindowOpening(setOpening), []);
+  useEffect(() => openingWindows.on(setOpening), []);
   return { opening, forget: () => setOpening(null) };
 }
 
