@@ -11,6 +11,7 @@ import {
 } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { whenInSight } from "../../design/in-sight.ts";
 import { ariaKeyShortcuts, shortcutText } from "../../design/keys.ts";
 import {
   DropdownMenu,
@@ -193,12 +194,8 @@ function EverybodyToWriteTo() {
   const end = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end may be in sight still
   useEffect(() => {
-    if (!end.current) return undefined;
-    const observer = new IntersectionObserver(([entry]) => {
-      if (entry?.isIntersecting) setDrawn((count) => count + DRAWN_AT_ONCE);
-    });
-    observer.observe(end.current);
-    return () => observer.disconnect();
+    const drawMore = () => setDrawn((count) => count + DRAWN_AT_ONCE);
+    return end.current ? whenInSight(end.current, drawMore) : undefined;
   }, [drawn]);
   const people = others.slice(0, Math.max(0, drawn - agents.length));
   return (

@@ -7,6 +7,7 @@ import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useListPages } from "../../data/list-pages.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
+import { whenInSight } from "../../design/in-sight.ts";
 import { SendingSpinner } from "../../design/message-status.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -76,16 +77,8 @@ function ListEnd({ busy, problem, onReached }: ListEndProps) {
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (busy || !row.current) return undefined;
-    const observer = new IntersectionObserver(
-      (changes) => {
-        if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
-        observer.disconnect();
-        onReached();
-      },
-      { root: row.current.closest("[data-scroll-area]"), rootMargin: AHEAD },
-    );
-    observer.observe(row.current);
-    return () => observer.disconnect();
+    const root = row.current.closest("[data-scroll-area]");
+    return whenInSight(row.current, onReached, { root, rootMargin: AHEAD });
   }, [busy, onReached]);
   return (
     <div ref={row} className="flex h-12 items-center justify-center gap-2">

@@ -4,6 +4,7 @@ import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { modelViewUrl } from "../../design/files/names.ts";
+import { whenInSight } from "../../design/in-sight.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { dragOut } from "./drag-out.ts";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
@@ -30,18 +31,12 @@ function useThumbnail(url: string, sizeBytes = 0) {
     setThumbnail(undefined);
     if (!place.current || !url || sizeBytes > MODEL3D_THUMBNAIL_MAX_BYTES) return undefined;
     let current = true;
-    const observer = new IntersectionObserver(
-      (changes) => {
-        if (!changes.some(({ isIntersecting }) => isIntersecting)) return;
-        observer.disconnect();
-        void modelThumbnail(modelViewUrl(url)).then((made) => current && setThumbnail(made));
-      },
-      { rootMargin: AHEAD, scrollMargin: AHEAD },
-    );
-    observer.observe(place.current);
+    const draw = () =>
+      void modelThumbnail(modelViewUrl(url)).then((made) => current && setThumbnail(made));
+    const stop = whenInSight(place.current, draw, { rootMargin: AHEAD, scrollMargin: AHEAD });
     return () => {
       current = false;
-      observer.disconnect();
+      stop();
     };
   }, [url, sizeBytes]);
   return { place, thumbnail };
