@@ -1,4 +1,4 @@
-import { Download, Pause, Play } from "lucide-react";
+import { Pause, Play } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useOnReconnect } from "../../data/workspace.ts";
@@ -8,7 +8,7 @@ import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { dragOut } from "./drag-out.ts";
 import { FileChip } from "./file-chip.tsx";
-import { FileAction } from "./file-label.tsx";
+import { DownloadAction } from "./file-label.tsx";
 import { hearOnly, silence } from "./one-sound.ts";
 
 const STEP_SECONDS = 5;
@@ -126,11 +126,7 @@ export function AudioChip(props: AudioChipProps) {
           </span>
         </div>
       </div>
-      {onDownload && (
-        <FileAction label={t("settings.threads.attachment_download")} onClick={onDownload}>
-          <Download />
-        </FileAction>
-      )}
+      <DownloadAction onClick={onDownload} />
     </div>
   );
 }

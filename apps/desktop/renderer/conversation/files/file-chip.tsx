@@ -1,4 +1,4 @@
-import { Download, FolderOpen } from "lucide-react";
+import { FolderOpen } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
@@ -6,7 +6,7 @@ import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useOpenAhead } from "../artifact/document-content.ts";
 import { dragOut } from "./drag-out.ts";
-import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
+import { DownloadAction, FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
 import { revealText } from "./reveal-text.ts";
 
 interface FileChipProps {
@@ -73,11 +73,7 @@ export function FileChip({
               <FolderOpen />
             </FileAction>
           )}
-          {onDownload && (
-            <FileAction label={t("settings.threads.attachment_download")} onClick={onDownload}>
-              <Download />
-            </FileAction>
-          )}
+          <DownloadAction onClick={onDownload} />
         </span>
       )}
     </div>

@@ -1,10 +1,10 @@
 // What chips and cards have in common: how they name a file, and their small buttons.
 
-import type { ReactElement, ReactNode } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { Download } from "lucide-react";
+import type { ReactNode } from "react";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
-import { TooltipHint } from "../../design/tooltip.tsx";
+import { HintedButton, hoverButton } from "../../design/icon-button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 /** "PDF · 1.2 MB". A label of the size counts only when it holds a number. */
@@ -38,27 +38,29 @@ export function FileLabel({ name, max, summary }: FileLabelProps) {
 interface FileActionProps {
   readonly label: string;
   readonly onClick: () => void;
-  readonly className?: string;
   readonly children: ReactNode;
 }
 
-export function FileAction({ label, onClick, className, children }: FileActionProps): ReactElement {
+export function FileAction({ onClick, ...props }: FileActionProps) {
   return (
-    <TooltipHint content={label}>
-      <button
-        type="button"
-        aria-label={label}
-        onClick={(event) => {
-          event.stopPropagation();
-          onClick();
-        }}
-        className={mergeClassNames(
-          "flex size-7 shrink-0 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4",
-          className,
-        )}
-      >
-        {children}
-      </button>
-    </TooltipHint>
+    <HintedButton
+      {...props}
+      onClick={(event) => {
+        event.stopPropagation();
+        onClick();
+      }}
+      className={`${hoverButton} shrink-0`}
+    />
+  );
+}
+
+export function DownloadAction({ onClick }: { readonly onClick: (() => void) | undefined }) {
+  const { t } = useI18n();
+  return (
+    onClick && (
+      <FileAction label={t("settings.threads.attachment_download")} onClick={onClick}>
+        <Download />
+      </FileAction>
+    )
   );
 }

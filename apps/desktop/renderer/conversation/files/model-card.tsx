@@ -1,4 +1,4 @@
-import { Box, Download } from "lucide-react";
+import { Box } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -7,7 +7,7 @@ import { modelViewUrl } from "../../design/files/names.ts";
 import { whenInSight } from "../../design/in-sight.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { dragOut } from "./drag-out.ts";
-import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
+import { DownloadAction, FileLabel, useFileSummary } from "./file-label.tsx";
 import { MODEL3D_THUMBNAIL_MAX_BYTES, modelThumbnail } from "./model-thumbnail.ts";
 
 const AHEAD = "200px";
@@ -89,11 +89,7 @@ export function ModelFileCard({
           max={22}
           summary={summaryOf(fileTypeInfo(name, url).extLabel, sizeBytes, sizeLabel)}
         />
-        {onDownload && (
-          <FileAction label={t("settings.threads.attachment_download")} onClick={onDownload}>
-            <Download />
-          </FileAction>
-        )}
+        <DownloadAction onClick={onDownload} />
       </div>
     </div>
   );
