@@ -9,20 +9,19 @@ import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
-let remove = () => undefined as unknown;
 beforeEach(async () => {
   localStorage.clear();
   await page.viewport(1320, 840);
   core = orchardCore();
 });
 afterEach(() => {
-  remove();
   document.documentElement.style.fontSize = "";
 });
 
 const open = async () => {
-  remove = showApplication(core);
+  const remove = showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
+  return remove;
 };
 const row = (name: string) =>
   page.getByRole("listitem").getByRole("button", { name: new RegExp(`^${name} `) });
@@ -157,7 +156,7 @@ test("Rows say what is pinned, muted, unread, a draft, unsent or archived", asyn
 
 test("A space in which nobody has written yet opens none of its groups, and says so", async () => {
   core.answers["inbox.open"] = inboxOf([{ ...group, preview: "" }]);
-  remove = showApplication(core);
+  showApplication(core);
   await expect.element(page.getByText("Select a conversation")).toBeVisible();
 });
 
@@ -213,7 +212,7 @@ test("Activity is read as it was seen, and its mode is kept", async () => {
     path === "/api/app/activity"
       ? { entries: query?.filter === "unread" ? [] : [entry], snapshot: { upTo: 7 } }
       : {};
-  await open();
+  const remove = await open();
   await page.getByRole("button", { name: "Display mode" }).click();
   await page.getByRole("menuitemradio", { name: "Activity" }).click();
   await page.getByRole("button", { name: "Read all" }).click();
@@ -235,7 +234,7 @@ test("Activity is read as it was seen, and its mode is kept", async () => {
 test("A list that can't be read says so, and is read again when asked", async () => {
   const rows = core.answers["inbox.open"];
   core.answers["inbox.open"] = { ok: false, error: { code: "internal" } };
-  remove = showApplication(core);
+  showApplication(core);
   const again = page.getByRole("complementary").getByRole("button", { name: "Retry" });
   await expect.element(again).toBeVisible();
   core.answers["inbox.open"] = rows;

@@ -184,11 +184,9 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
  */
 function NothingThere({ filter }: { readonly filter: "related" | "unread" }) {
   const { t } = useI18n();
-  return filter === "unread" ? (
-    <EmptyState kind="done" title={t("desktop.inbox.all_read")} description="" compact />
-  ) : (
-    <EmptyState kind="empty" title={t("settings.chat.activity_empty")} description="" compact />
-  );
+  const title = t(filter === "unread" ? "desktop.inbox.all_read" : "settings.chat.activity_empty");
+  const kind = filter === "unread" ? "done" : "empty";
+  return <EmptyState kind={kind} title={title} description="" compact />;
 }
 
 function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {

@@ -2,15 +2,12 @@ import { MENU_KEY } from "@orvane/protocol/bridge";
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
 import { captureVideoPoster } from "./video-poster.ts";
-
-let remove = () => undefined as unknown;
-afterEach(() => void remove());
 
 function picture(name: string): MessageBlock {
   const canvas = document.createElement("canvas");
@@ -24,7 +21,7 @@ const table = "data:text/csv,tree,count%0AOak,3#?";
 function showFiles(blocks: readonly MessageBlock[]): CoreDouble {
   const core = new CoreDouble(workspaceAnswers([{ ...message("m1", "agent", ""), blocks }]));
   core.answers["analytics.record"] = null;
-  remove = showApplication(core);
+  showApplication(core);
   return core;
 }
 
@@ -75,7 +72,7 @@ test("A picture that is on its way hasn't failed, and opens nothing", async () =
     { local_id: "o1", content: "", entities: [], attachments_preview: [file], status: "sending" },
   ] as const;
   core.answers["conv.open"] = snapshot([], { outbox });
-  remove = showApplication(core);
+  showApplication(core);
   const shown = page.getByTitle("oak.png");
   await expect.element(shown).toBeVisible();
   const image = document.querySelector<HTMLImageElement>("img[alt='oak.png']");
