@@ -1,7 +1,6 @@
 // Walks all operations and routes there are, so that new ones are covered by themselves:
 // somebody with an account of her own, and every identifier of another's.
 
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Caller } from "./caller.ts";
 import { commands, lastingCommands, queries } from "./operations.ts";
@@ -80,10 +79,10 @@ test("whoever has an account gets nothing of others, whatever is called with the
   await house.send(workspaceId, `group:${group.id}`, SECRET);
   await house.until(() => !house.core.turns.isAnswering(session));
   const invite = await house.invite(workspaceId);
-  const { agents } = await house.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await house.get("agents.get", { workspaceId });
   const { store } = house.core;
   const ann = house.core.activeAccount?.id ?? "";
-  const staged = await house.run<{ local_id: string }[]>("conv.stageAttachment", {
+  const staged = await house.run("conv.stageAttachment", {
     workspaceId,
     convStreamId: session,
     files: [{ name: "plan.txt", mimeType: "text/plain", data: btoa(SECRET) }],

@@ -5,7 +5,6 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { TestCore } from "./test-core.ts";
@@ -82,7 +81,7 @@ test(`${KILLS} kills right after a send lose nothing and double nothing`, {
   const { messages } = await after.get<ChatSnapshot>("conv.open", place);
   const own = messages.filter(({ author }) => author === "human");
   expect(own.map(({ blocks: [block] }) => block?.type === "text" && block.text)).toEqual(sent);
-  const { draft } = await after.get<DraftData>("conv.getDraft", place);
+  const { draft } = await after.get("conv.getDraft", place);
   expect(draft?.text).toBe(`draft ${KILLS - 1}`);
   expect(await after.get("settings.getLanguage")).toMatchObject({ preference: "ko", locale: "ko" });
   await after.discard();

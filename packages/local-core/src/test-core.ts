@@ -7,13 +7,17 @@ import { join } from "node:path";
 import type { Surroundings } from "@orvane/agent-host";
 import type { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { DomainEvent } from "@orvane/protocol/core-events";
+import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { RouteAnswer, WebRouteName } from "@orvane/protocol/web-routes";
 import { LocalCore } from "./core.ts";
 import { remind } from "./test-reminders.ts";
 import { ownerKey } from "./workspace/owner-key.ts";
+
+/** Of a path that holds an identifier, only the caller knows. */
+type AnswerTo<Route extends string> = Route extends WebRouteName
+  ? RouteAnswer<Route>
+  : Record<string, unknown>;
 
 export class TestCore {
   core: LocalCore;
@@ -77,32 +81,37 @@ export class TestCore {
   }
 
   /** The data, or a thrown code. */
-  async get<T = Record<string, unknown>>(
-    name: string,
-    args: object = {},
+  get<Name extends keyof CoreQueries>(
+    name: Name,
+    args?: object,
     windowId?: string,
-  ): Promise<T> {
+  ): Promise<CoreQueries[Name]["answer"]>;
+  get<T>(name: string, args?: object, windowId?: string): Promise<T>;
+  async get(name: string, args?: object, windowId?: string): Promise<unknown> {
     return dataOf(await this.ask("query", name, args, windowId));
   }
 
-  async run<T = Record<string, unknown>>(
-    name: string,
-    args: object = {},
+  run<Name extends keyof CoreCommands>(
+    name: Name,
+    args?: object,
     windowId?: string,
-  ): Promise<T> {
+  ): Promise<CoreCommands[Name]["answer"]>;
+  run<T>(name: string, args?: object, windowId?: string): Promise<T>;
+  async run(name: string, args?: object, windowId?: string): Promise<unknown> {
     return dataOf(await this.ask("command", name, args, windowId));
   }
 
   /** A request to the web interface, in the workspace in use. */
-  async call<T = Record<string, unknown>>(
-    method: string,
-    path: string,
+  call<Method extends string, Path extends string>(
+    method: Method,
+    path: Path,
     body?: object,
     query?: object,
-  ): Promise<T> {
-    const { active_workspace_id: workspaceId } =
-      await this.get<WorkspaceShell>("workspace.getShell");
-    return this.run<T>("api.request", { method, path, workspaceId, body, query });
+  ): Promise<AnswerTo<`${Method} ${Path}`>>;
+  call<T>(method: string, path: string, body?: object, query?: object): Promise<T>;
+  async call(method: string, path: string, body?: object, query?: object): Promise<unknown> {
+    const { active_workspace_id: workspaceId } = await this.get("workspace.getShell");
+    return this.run("api.request", { method, path, workspaceId, body, query });
   }
 
   /** Signs in, and gives the workspace that opens. */
@@ -114,7 +123,7 @@ export class TestCore {
     const address = await this.signInAddress(inviteCode);
     const body = new URLSearchParams({ name, email });
     await withoutPrograms(() => fetch(address, { method: "POST", body }));
-    return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
+    return (await this.get("workspace.getShell")).active_workspace_id;
   }
 
   /** The invitation is for one person, unless the terms say otherwise. */
@@ -127,7 +136,7 @@ export class TestCore {
   /** Private, unless the terms say otherwise. */
   async group(name: string, terms: object = {}) {
     const body = { name, visibility: "private", ...terms };
-    return (await this.call<{ group: { id: string } }>("POST", "/api/app/groups", body)).group;
+    return (await this.call("POST", "/api/app/groups", body)).group;
   }
 
   signInAddress(inviteCode: string | null = null): Promise<string> {
@@ -164,7 +173,7 @@ export class TestCore {
 
   /** A new conversation with one of the teammates. */
   async session(workspaceId: string, agentName = "Wren"): Promise<string> {
-    const { agents } = await this.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+    const { agents } = await this.get("agents.get", { workspaceId });
     const { convStreamId } = await this.run<{ convStreamId: string }>("conv.prepareSession", {
       workspaceId,
       sessionId: crypto.randomUUID(),
@@ -187,7 +196,7 @@ export class TestCore {
   /** Puts a file beside the draft, and gives what a message needs to take it along. */
   async attach(place: object, file: object): Promise<string> {
     await this.run("conv.stageAttachment", { ...place, files: [file] });
-    const staged = async () => (await this.get<DraftData>("conv.getDraft", place)).staged.at(-1);
+    const staged = async () => (await this.get("conv.getDraft", place)).staged.at(-1);
     await this.until(async () => (await staged())?.status === "ready");
     return (await staged())?.attachment_id ?? "";
   }

@@ -20,16 +20,9 @@ import { decideElsewhere } from "@orvane/local-core/teammates/approvals";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type {
-  ComputerDeed,
-  ComputerGrant,
-  ComputerRecord,
-  ComputerStatus,
-  HostStatus,
-} from "@orvane/protocol/records/computers";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { MemberView } from "@orvane/protocol/records/members";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
 import { TestService } from "./test-service.ts";
@@ -53,9 +46,9 @@ async function enter(name: string, origin: string, code: string, core = new Test
   return core;
 }
 
-const shellOf = (core: TestCore) => core.get<WorkspaceShell>("workspace.getShell");
+const shellOf = (core: TestCore) => core.get("workspace.getShell");
 const computersOf = async (core: TestCore) =>
-  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+  (await core.call("GET", "/api/app/computers")).computers;
 
 beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), "orvane-lent-"));
@@ -76,8 +69,7 @@ beforeEach(async () => {
   await ann.until(async () => (await computer()).capabilities.agents.length === 2);
   const body = { callsign: "Coder", runtime_kind: "local", model: "small" };
   const where = { local_runtime_id: (await computer()).id, local_agent_driver: "opencode" };
-  coder = (await ann.call<{ agent: AgentRecord }>("POST", "/api/app/agents", { ...body, ...where }))
-    .agent;
+  coder = (await ann.call("POST", "/api/app/agents", { ...body, ...where })).agent;
   const group = await ann.group("Builders", { agent_ids: [coder.id] });
   groupId = group.id;
   place = { workspaceId, convStreamId: `group:${group.id}` };
@@ -104,7 +96,7 @@ const stage = (name: string, content: string, core = ben, where = place) =>
 
 /** The service says that it is beside the person's draft, as earlier versions had sent files ahead. */
 async function stageThere(name: string, content: string, core = ben, where = place) {
-  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { identity } = await core.get("workspace.getShell");
   const { workspaceId, convStreamId: streamId } = where;
   const files = [{ name, mimeType: "text/plain", data: btoa(content) }];
   const { staged, store } = house.service.core;
@@ -309,7 +301,7 @@ test("a member's computer answers no question but its own", async () => {
 });
 
 test("access that was turned off shows at a service, and is turned on from there", async () => {
-  const isPaused = async () => (await ann.get<ComputerStatus>("computer.getStatus")).paused;
+  const isPaused = async () => (await ann.get("computer.getStatus")).paused;
   const isOnline = async () => (await computersOf(ben))[0]?.state === "online";
   await ann.run("computer.setPaused", { paused: true });
   expect(await isPaused()).toBe(true);
@@ -399,14 +391,13 @@ test("a command is asked about each time, a reading once for each circle of peop
   await ask(reading);
   await ben.until(async () => (await answers()).length > before + 1);
 
-  const grants = async () =>
-    (await ann.call<{ grants: ComputerGrant[] }>("GET", "/api/app/computer-grants")).grants;
+  const grants = async () => (await ann.call("GET", "/api/app/computer-grants")).grants;
   expect(await grants()).toMatchObject([
     { kind: "same", name: diary, agent: "Coder", title: "" },
     { kind: "same", name: diary, agent: "Coder", title: "Builders" },
   ]);
   // She sees what was done for whom, also where no card asked her.
-  const { deeds } = await ann.call<{ deeds: ComputerDeed[] }>("GET", "/api/app/computer-grants");
+  const { deeds } = await ann.call("GET", "/api/app/computer-grants");
   const [forBen, forAnn] = [
     { what: diary, asked_by: "Ben", asked_in: "Builders" },
     { what: diary, asked_by: "Ann", asked_in: "" },
@@ -623,7 +614,7 @@ test("a service hears that a program failed, and its person what the program sai
   expect(known[0]).toContain("local_process_crashed");
   expect(known[0]).not.toContain("Segmentation");
   // Two services can't tell that both know the same computer.
-  const { machine_id: machine } = await ann.get<HostStatus>("host.getStatus", place);
+  const { machine_id: machine } = await ann.get("host.getStatus", place);
   expect(known[1]).not.toContain(machine);
   expect((await computersOf(ann))[0]?.machine_id).toBe(machine);
   expect((await computersOf(ben))[0]?.machine_id).toBe("");
@@ -765,11 +756,7 @@ test("who waits for a computer that is taken away hears of it, whatever its appl
 
 test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
   // It was lent to this workspace, and to no other one of Ann's.
-  const { workspace } = await ann.call<{ workspace: { id: string } }>(
-    "POST",
-    "/api/app/workspaces",
-    { name: "Another" },
-  );
+  const { workspace } = await ann.call("POST", "/api/app/workspaces", { name: "Another" });
   const { local_runtime_id, local_agent_driver } = coder;
   const body = { callsign: "Two", runtime_kind: "local", local_runtime_id, local_agent_driver };
   const asked = { method: "POST", path: "/api/app/agents", workspaceId: workspace.id, body };

@@ -1,7 +1,6 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import { withNews } from "@orvane/protocol/news";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { MemberRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -47,7 +46,7 @@ test("a message wakes those of its conversation, and a workspace's name everybod
 
   await owner.request("PATCH", `/api/app/workspaces/${workspaceId}`, workspaceId, { name: "Ours" });
   await vi.waitFor(() => expect(kindsOf(other)).toContain("shell_updated"));
-  const shell = await other.ask<WorkspaceShell>("query", "workspace.getShell");
+  const shell = await other.ask("query", "workspace.getShell");
   expect(shell.workspaces[0]?.name).toBe("Ours");
 });
 
@@ -88,7 +87,7 @@ test("a mention leads to whom it names, whatever its sender says", async () => {
   const convStreamId = people[1]?.groups[0] ?? "";
   const writer = await come(1);
   const place = { workspaceId, convStreamId };
-  const known = await writer.ask<{ members: MemberRecord[] }>("query", "members.get", place);
+  const known = await writer.ask("query", "members.get", place);
   const idOf = (name: string) => known.members.find((one) => one.name === name)?.user_id;
   const mention = { type: "mention", kind: "member", name: "Person 3", offset: 0, length: 9 };
   const entities = [{ ...mention, id: idOf("Person 2") }];

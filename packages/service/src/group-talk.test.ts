@@ -4,9 +4,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ModelRequest } from "@orvane/model-servers/test-model-server";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestService } from "./test-service.ts";
 
@@ -156,9 +154,7 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
     const invite = await ann.invite({ group_id: group.id });
     people.set(name, await house.connect(await house.enter(name, invite.code)));
   }
-  const { agents } = await ann.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
-    workspaceId,
-  });
+  const { agents } = await ann.ask("query", "agents.get", { workspaceId });
   const agent_ids = agents.flatMap(({ id, callsign }) => (callsign === "Orvane" ? [] : [id]));
   await post(`groups/${group.id}/members`, { agent_ids });
 
@@ -201,6 +197,6 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   await expect.poll(() => core.turns.all.length).toBe(0);
   expect(told()).toEqual([["message"], ["failure"], ["message"]]);
   // What he asked is still new to the others.
-  const { rows } = await ann.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+  const { rows } = await ann.ask("query", "inbox.open", { workspaceId });
   expect(rows).toContainEqual(expect.objectContaining({ group_id: group.id, unread: true }));
 });

@@ -4,7 +4,6 @@
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { CoreNews } from "@orvane/protocol/core-messages";
 import { readAnswer, readEvent } from "@orvane/protocol/reading";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { TestService } from "./test-service.ts";
@@ -49,9 +48,7 @@ test("whoever belongs to a service that lies keeps their account, their words an
   );
   const body = new URLSearchParams({ name: "Ann", email: "ann@x.y" });
   await withoutPrograms(() => fetch(address, { method: "POST", body }));
-  const { active_workspace_id: workspaceId } = await ann.get<{ active_workspace_id: string }>(
-    "workspace.getShell",
-  );
+  const { active_workspace_id: workspaceId } = await ann.get("workspace.getShell");
   const group = await ann.group("Launch", { visibility: "public" });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const invite = await ann.invite(workspaceId);
@@ -112,7 +109,7 @@ test("whoever belongs to a service that lies keeps their account, their words an
     );
   await ann.until(() => arrived().length >= words.length);
   expect(arrived()).toEqual(words);
-  const { accounts } = await ann.get<BootstrapData>("auth.getBootstrap");
+  const { accounts } = await ann.get("auth.getBootstrap");
   expect(accounts.map(({ origin }) => origin)).toContain(house.origin);
   const ownAccount = accounts.find(({ origin }) => origin !== house.origin);
   await ann.run("auth.useAccount", { accountKey: ownAccount?.account_key });

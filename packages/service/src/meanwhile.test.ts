@@ -3,7 +3,6 @@
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestService, type TestVisitor } from "./test-service.ts";
 
@@ -38,7 +37,7 @@ test("what comes into the open conversation of a computer that sleeps is read by
   await asleep.call("windowFocused", "main");
   await asleep.ask("query", "conv.open", { workspaceId, convStreamId });
   const isUnread = async () => {
-    const { rows } = await awake.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+    const { rows } = await awake.ask("query", "inbox.open", { workspaceId });
     return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
   };
   await ann.send(workspaceId, convStreamId, "Seen");
@@ -64,7 +63,7 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   const open = (convStreamId: string) =>
     ben.ask<GroupSnapshot>("query", "conv.open", { workspaceId, convStreamId });
   const row = async () => {
-    const { rows } = await ben.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+    const { rows } = await ben.ask("query", "inbox.open", { workspaceId });
     return rows.find((one) => one.kind === "group" && one.name === "Launch");
   };
   const told = () =>

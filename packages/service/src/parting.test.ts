@@ -3,8 +3,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { remind } from "@orvane/local-core/test-reminders";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeByEmail } from "./closing.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -16,8 +14,7 @@ beforeEach(async () => {
 afterEach(() => house.discard());
 
 const come = async (name: string, code?: string) => house.connect(await house.enter(name, code));
-const shellOf = (visitor: TestVisitor) =>
-  visitor.ask<WorkspaceShell>("query", "workspace.getShell");
+const shellOf = (visitor: TestVisitor) => visitor.ask("query", "workspace.getShell");
 
 async function invite(owner: TestVisitor, group_id: string | null = null): Promise<string> {
   return (await owner.invite({ max_uses: null, expires_in_hours: null, group_id })).code;
@@ -116,9 +113,7 @@ test("whoever was removed says yes to nothing there, and nobody runs what they h
   const ann = await come("Ann");
   const workspaceId = await ann.workspace();
   const ben = await come("Ben", await invite(ann));
-  const { agents } = await ben.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
-    workspaceId,
-  });
+  const { agents } = await ben.ask("query", "agents.get", { workspaceId });
   const agent = agents.find(({ callsign }) => callsign === "Orvane");
   const session = { workspaceId, sessionId: "bens", agent };
   await ben.ask("command", "conv.prepareSession", session);

@@ -102,11 +102,10 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
   const sessionId = randomUUID();
   const session = `session:${sessionId}`;
   await link.ask("command", "conv.prepareSession", { workspaceId, sessionId, agent });
-  const { convStreamId: direct } = await link.ask<{ convStreamId: string }>(
-    "command",
-    "conv.prepareDirect",
-    { workspaceId, peer: { user_id: user_ids[0] } },
-  );
+  const { convStreamId: direct } = await link.ask("command", "conv.prepareDirect", {
+    workspaceId,
+    peer: { user_id: user_ids[0] },
+  });
 
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const messageId = randomUUID();

@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readOptions } from "./options.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -67,7 +66,7 @@ test("a guest stands in the invitation's group, and both talk and share files th
   expect((await fetch(house.origin + path)).status).toBe(401);
 
   // Whoever is removed has no files there any more, be they their own.
-  const { identity } = await ben.ask<WorkspaceShell>("query", "workspace.getShell");
+  const { identity } = await ben.ask("query", "workspace.getShell");
   const member = `/api/app/workspaces/${workspaceId}/members/${identity.user_id}`;
   await ann.request("DELETE", member, workspaceId);
   expect((await house.fetch(token, path)).status).toBe(404);
@@ -167,9 +166,7 @@ test("an ended session is put out at once, and forged messages end the connectio
     eve.socket.send(forged);
     expect([forged, await end]).toEqual([forged, 1008]);
   }
-  expect((await there.ask<WorkspaceShell>("query", "workspace.getShell")).identity.name).toBe(
-    "Ann",
-  );
+  expect((await there.ask("query", "workspace.getShell")).identity.name).toBe("Ann");
 });
 
 const linkOf = (email: string) => house.service.entrance.makeLink(email);

@@ -9,7 +9,6 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { buildService } from "../../../scripts/build-service.mjs";
 import { BadLine } from "./bad-line.ts";
@@ -89,7 +88,7 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
   const origin = `http://127.0.0.1:${line.port}`;
   const said = await serve(port, origin, /join\/\S+\n/);
   const ann = await enter("ann", /http\S+join\S+/.exec(said)?.[0] ?? "");
-  const { active_workspace_id: workspaceId } = await ann.get<WorkspaceShell>("workspace.getShell");
+  const { active_workspace_id: workspaceId } = await ann.get("workspace.getShell");
   const group = await ann.group("Launch", { visibility: "public" });
   const terms = { max_uses: null, expires_in_hours: null, group_id: group.id };
   const invite = await ann.invite(workspaceId, terms);

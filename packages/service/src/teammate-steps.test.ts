@@ -23,9 +23,7 @@ import {
 } from "@orvane/model-servers/test-model-server";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { ComputerWork, WorkOrder } from "@orvane/protocol/records/computer-work";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
 import { TestService } from "./test-service.ts";
@@ -63,7 +61,7 @@ beforeEach(async () => {
     .toBe(true);
   line = await BadLine.to(port, { delayMs: 1, lost: 0 });
   ann = await enter("Ann", `http://127.0.0.1:${line.port}`, entrance.makeLink(null));
-  workspaceId = (await ann.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
+  workspaceId = (await ann.get("workspace.getShell")).active_workspace_id;
   await ann.run("host.connectSpace", { workspaceId, computerUse: false });
   session = await ann.session(workspaceId, "Milo");
   ben = await enter("Ben", house.origin, (await ann.invite(workspaceId)).code);
@@ -278,7 +276,7 @@ test("a command runs once, however often the line breaks, and its result arrives
   await ann.until(() => existsSync(path));
   for (let cut = 0; cut < 3; cut += 1) {
     line.cut();
-    const isOnline = async () => (await ann.get<WorkspaceShell>("workspace.getShell")).online;
+    const isOnline = async () => (await ann.get("workspace.getShell")).online;
     await ann.until(async () => !(await isOnline()));
     await ann.until(isOnline);
   }
@@ -293,8 +291,7 @@ test("a computer that can't be reached is told of at once, and what it had begun
   const path = join(home, "runs.txt");
   const command = using("run_command", { command: `echo run >> ${path}; sleep 60` });
   const pause = (paused: boolean) => ann.run("computer.setPaused", { paused });
-  const computer = async () =>
-    (await ben.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers[0];
+  const computer = async () => (await ben.call("GET", "/api/app/computers")).computers[0];
   const isThere = (state: string) => ben.until(async () => (await computer())?.state === state);
 
   // It goes away while she is asked: that is no answer of hers.

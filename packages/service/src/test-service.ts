@@ -13,8 +13,8 @@ import {
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
 } from "@orvane/protocol/core-messages";
+import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { WebSocket } from "ws";
 import { Service } from "./service.ts";
 
@@ -115,6 +115,8 @@ function openIn(dataDir: string, port: number, toolHosts: readonly string[]): Pr
   });
 }
 
+type Operations = CoreQueries & CoreCommands;
+
 export class TestVisitor {
   readonly events: DomainEvent[] = [];
   onEvent = (_event: DomainEvent): void => undefined;
@@ -152,20 +154,22 @@ export class TestVisitor {
     });
   }
 
-  async ask<T = Record<string, unknown>>(
+  ask<Name extends keyof Operations>(
     kind: "query" | "command",
-    name: string,
-    args: object = {},
-  ): Promise<T> {
+    name: Name,
+    args?: object,
+  ): Promise<Operations[Name]["answer"]>;
+  ask<T>(kind: "query" | "command", name: string, args?: object): Promise<T>;
+  async ask(kind: "query" | "command", name: string, args: object = {}): Promise<unknown> {
     const context = JSON.stringify({ windowId: "main", traceId: "t" });
     const text = await this.call(kind, context, name, JSON.stringify(args));
-    const result = JSON.parse(String(text)) as CoreResult<T>;
+    const result = JSON.parse(String(text)) as CoreResult;
     if (result.ok) return result.data;
     throw new Error(result.error.code);
   }
 
   async workspace(): Promise<string> {
-    return (await this.ask<WorkspaceShell>("query", "workspace.getShell")).active_workspace_id;
+    return (await this.ask("query", "workspace.getShell")).active_workspace_id;
   }
 
   request<T>(method: string, path: string, workspaceId: string, body?: object): Promise<T> {

@@ -6,14 +6,8 @@ import { join } from "node:path";
 import { mostOfAll } from "@orvane/local-core/house-rules";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { LEFT_WORDS, type LeftWords } from "@orvane/protocol/records/left-words";
-import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import type { TypedText } from "@orvane/protocol/records/typed-texts";
-import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
 import { TestService } from "./test-service.ts";
@@ -52,7 +46,7 @@ async function begin(
   return application;
 }
 
-const shellOf = (application: TestCore) => application.get<WorkspaceShell>("workspace.getShell");
+const shellOf = (application: TestCore) => application.get("workspace.getShell");
 
 async function shareGroup(ann: TestCore) {
   const workspaceId = (await shellOf(ann)).active_workspace_id;
@@ -111,8 +105,7 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;
   const convStreamId = await ann.session(workspaceId, "Orvane");
-  const task = async () =>
-    (await ann.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks[0];
+  const task = async () => (await ann.call("GET", "/api/app/scheduled-tasks")).tasks[0];
   const clockIn = async (timeZone: string) => {
     await ann.run("settings.setTimeZone", { timeZone });
     await ann.until(async () => ((await task())?.time_zone ?? timeZone) === timeZone);
@@ -136,7 +129,7 @@ test("a workspace and its answers begin in the language of whoever creates it", 
   const { active_workspace_id: first, workspaces } = await shellOf(ann);
   expect(workspaces.map(({ name }) => name)).toEqual(["Ann さんのスペース"]);
   const taglineIn = async (workspaceId: string) => {
-    const { agents } = await ann.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+    const { agents } = await ann.get("agents.get", { workspaceId });
     return agents.find(({ callsign }) => callsign === "Orvane")?.tagline;
   };
   expect(await taglineIn(first)).toBe("何がどこにあるか、すべて知っています");
@@ -144,11 +137,7 @@ test("a workspace and its answers begin in the language of whoever creates it", 
   await ann.run("settings.setAppearance", { locale: "es" });
   const { store } = house.service.core;
   await ann.until(() => store.value("SELECT locale FROM accounts") === "es");
-  const { workspace } = await ann.call<{ workspace: { id: string } }>(
-    "POST",
-    "/api/app/workspaces",
-    { name: "Taller" },
-  );
+  const { workspace } = await ann.call("POST", "/api/app/workspaces", { name: "Taller" });
   expect(await taglineIn(workspace.id)).toBe("Sabe dónde está todo");
   const convStreamId = await ann.session(workspace.id, "Orvane");
   await ann.send(workspace.id, convStreamId, "Kwartz");
@@ -240,10 +229,10 @@ test("whoever deletes their account at a service hears that it is done, and it i
     await begin("Ann", house.service.entrance.makeLink("ann@x.y")),
   ];
   await closed.core.shutdown();
-  const { active_account_key: accountKey } = await ann.get<BootstrapData>("auth.getBootstrap");
+  const { active_account_key: accountKey } = await ann.get("auth.getBootstrap");
   expect(await ann.call("DELETE", "/api/app/me")).toEqual({});
   // Its page signs out then, and may be late.
-  await ann.until(async () => (await ann.get<BootstrapData>("auth.getBootstrap")).shell === null);
+  await ann.until(async () => (await ann.get("auth.getBootstrap")).shell === null);
   await ann.run("auth.signOut", { accountKey });
   await closed.restart();
   const accounts = "SELECT key FROM service_accounts";
@@ -307,7 +296,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.until(() => JSON.stringify(ben.events).includes("Come in"));
   const file = { name: "view.png", mimeType: "image/png", data: "SGlsbHM=" };
   const attachmentIds = [await ben.attach(place, file)];
-  const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged;
+  const staged = async () => (await ben.get("conv.getDraft", place)).staged;
 
   await cutOff(ben);
   expect((await contents(ben, place)).said).toEqual(["Welcome", "Come in"]);
@@ -332,7 +321,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.run("conv.saveDraft", draft);
   // Another window may show the same message box.
   expect(ben.events.map(({ kind }) => kind)).toContain("draft_changed");
-  const inbox = () => ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
+  const inbox = () => ben.get("inbox.open", { workspaceId: place.workspaceId });
   expect((await inbox()).draft_previews).toEqual({ [place.convStreamId]: "Home by nine" });
   await ben.run("conv.saveDraft", { ...draft, text: "" });
   expect((await inbox()).draft_previews).toEqual({});
@@ -382,7 +371,7 @@ test("a guest joins by link, reads on without a connection, and what was written
 test("what others wrote before a message from the tunnel arrives stays unread", async () => {
   const { ann, ben, place } = await meet();
   const isUnread = async () => {
-    const { rows } = await ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
+    const { rows } = await ben.get("inbox.open", { workspaceId: place.workspaceId });
     return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
   };
   await ben.send(place.workspaceId, place.convStreamId, "On my way");
@@ -406,7 +395,7 @@ test("a message is read where its reader is, and at no computer that they left",
   const home = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
   const says = (content: string) => ben.send(place.workspaceId, place.convStreamId, content);
   const isUnread = async () => {
-    const { rows } = await office.get<InboxSnapshot>("inbox.open", place);
+    const { rows } = await office.get("inbox.open", place);
     return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
   };
   const isTold = (words: string) => (application: TestCore) =>
@@ -481,7 +470,7 @@ test("a draft goes on at another computer, and what is written at both stays apa
   const { code: _code, ...place } = await shareGroup(ann);
   const away = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
   const draft = async (application: TestCore) =>
-    (await application.get<DraftData>("conv.getDraft", place)).draft;
+    (await application.get("conv.getDraft", place)).draft;
   const reads = (application: TestCore, text: string | undefined) =>
     application.until(async () => (await draft(application))?.text === text);
   /** As a page does, it names the words that it shows. */
@@ -521,7 +510,7 @@ test("words that were sent in a train, and then from the other computer, arrive 
   const { code: _code, ...place } = await shareGroup(train);
   const home = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
   const draft = async (application: TestCore) =>
-    (await application.get<DraftData>("conv.getDraft", place)).draft;
+    (await application.get("conv.getDraft", place)).draft;
   const send = async (application: TestCore, content: string) => {
     const { version, isElsewhere } = (await draft(application)) ?? {};
     const goesOn = isElsewhere && { replaces: version };
@@ -581,8 +570,7 @@ test("somebody has accounts at this computer and at a service, and goes between 
   const own = await application.signIn("cat@x.y", "Cat");
   const { code } = await shareGroup(ann);
   await enter(application, "Cat", `${house.origin}/app/join/${code}`);
-  const { accounts, active_account_key } =
-    await application.get<BootstrapData>("auth.getBootstrap");
+  const { accounts, active_account_key } = await application.get("auth.getBootstrap");
   expect(accounts.map(({ here = false, origin }) => [here, origin])).toEqual([
     [true, "https://orvane.app"],
     [false, house.origin],
@@ -700,7 +688,7 @@ test("an ended sign-in says so, and a new link brings back the account with what
   expect(await done.text()).toContain("Hello, Ann");
   await ann.until(async () => (await contents(ann, place)).waiting.length === 0);
   expect((await contents(ann, place)).said).toEqual(["Still here"]);
-  expect((await ann.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
+  expect((await ann.get("auth.getBootstrap")).accounts).toHaveLength(1);
 });
 
 test("a computer that was signed out from another one shows nothing more, and keeps what was unsent", async () => {
@@ -715,7 +703,7 @@ test("a computer that was signed out from another one shows nothing more, and ke
   await laptop.core.shutdown();
   await home.call("POST", "/api/auth/revoke-other-sessions");
   const isShut = async (application: TestCore) => {
-    const found = await application.get<BootstrapData>("auth.getBootstrap");
+    const found = await application.get("auth.getBootstrap");
     return found.shell === null && found.accounts.length + (found.left_accounts?.length ?? 0) === 0;
   };
   await office.until(() => isShut(office));
@@ -727,7 +715,7 @@ test("a computer that was signed out from another one shows nothing more, and ke
   for (const application of [office, laptop]) {
     await application.restart();
     expect(await isShut(application)).toBe(true);
-    const { signed_out_of: from } = await application.get<BootstrapData>("auth.getBootstrap");
+    const { signed_out_of: from } = await application.get("auth.getBootstrap");
     expect(from).toEqual([house.origin]);
     const seen = readFileSync(join(application.folder, "seen.db"));
     expect(seen.includes("Nobody else is to read this")).toBe(false);
@@ -746,7 +734,7 @@ test("whoever signed out comes back by themselves, here and at another computer"
   const ann = await begin("Ann");
   const { code, ...place } = await shareGroup(ann);
   const own = await ann.signIn("ann@home.x", "Ann");
-  const accountKey = (await ann.get<BootstrapData>("auth.getBootstrap")).accounts[1]?.account_key;
+  const accountKey = (await ann.get("auth.getBootstrap")).accounts[1]?.account_key;
   await ann.run("auth.useAccount", { accountKey });
   await contents(ann, place);
   await cutOff(ann);
@@ -755,7 +743,7 @@ test("whoever signed out comes back by themselves, here and at another computer"
   expect((await shellOf(ann)).active_workspace_id).toBe(own);
   await house.reopen();
   await ann.restart();
-  const { accounts, left_accounts } = await ann.get<BootstrapData>("auth.getBootstrap");
+  const { accounts, left_accounts } = await ann.get("auth.getBootstrap");
   expect([accounts.length, left_accounts]).toMatchObject([
     1,
     [{ name: "Ann", origin: house.origin }],
@@ -766,8 +754,7 @@ test("whoever signed out comes back by themselves, here and at another computer"
   await settled(ann, place);
   expect((await contents(ann, place)).said).toEqual(["Almost gone"]);
 
-  const makeLink = async () =>
-    (await ann.call<{ code: string }>("POST", "/api/auth/sign-in-link")).code;
+  const makeLink = async () => (await ann.call("POST", "/api/auth/sign-in-link")).code;
   const [first, second] = [await makeLink(), await makeLink()];
   const { entrance } = house.service;
   expect(entrance.look(first).kind).toBe("refused");
@@ -799,10 +786,10 @@ test("who joined after the copy that a service was set back to goes on with what
   await house.reopen();
   await ben.until(async () => (await shellOf(ben)).auth_state === "reauth_required");
   await enter(ben, "Ben", `${house.origin}/app/join/${code}`);
-  expect((await ben.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
+  expect((await ben.get("auth.getBootstrap")).accounts).toHaveLength(1);
   await settled(ben, place);
   expect((await contents(ann, place)).said).toEqual(["Still to come"]);
-  expect((await ben.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Half a");
+  expect((await ben.get("conv.getDraft", place)).draft?.text).toBe("Half a");
 });
 
 test("a file whose line breaks comes again, and old messages and settings are everybody's", async () => {
@@ -817,7 +804,7 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   writeFileSync(localPath, randomBytes(20_000_000));
   const files = [{ name: "film.bin", mimeType: "application/octet-stream", localPath }];
   await contents(ben, place);
-  const staged = await ben.run<DraftData["staged"]>("conv.stageAttachment", { ...place, files });
+  const staged = await ben.run("conv.stageAttachment", { ...place, files });
   const attachmentIds = staged.map(({ attachment_id }) => attachment_id);
   await ben.send(place.workspaceId, place.convStreamId, "The harvest film", { attachmentIds });
   await line.carried(5_000_000);
@@ -835,7 +822,7 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
   const copy = async (more: object) => {
     const wanted = { url: film?.url, name: "film.bin", ...more };
-    return (await ann.run<{ path: string }>("system.quickLookAttachment", wanted)).path;
+    return (await ann.run("system.quickLookAttachment", wanted)).path;
   };
   // Somebody has only pressed on it.
   await expect(copy({ toDrag: true, isAhead: true })).rejects.toThrow("file_too_large");
@@ -867,10 +854,7 @@ test("while the service has no room for files, words pass them, and all goes by 
   onTestFinished(() => void Object.assign(mostOfAll, { freeBytes }));
   Object.assign(mostOfAll, { freeBytes: Number.POSITIVE_INFINITY });
   const files = [{ name: "plan.txt", mimeType: "text/plain", data: "QQ==" }];
-  const staged = await ben.run<DraftData["staged"]>("conv.stageAttachment", {
-    ...place,
-    files,
-  });
+  const staged = await ben.run("conv.stageAttachment", { ...place, files });
   const send = (content: string, more = {}) =>
     ben.send(place.workspaceId, place.convStreamId, content, more);
   await send("The plan", { attachmentIds: [staged[0]?.local_id] });
@@ -880,7 +864,7 @@ test("while the service has no room for files, words pass them, and all goes by 
     said: ["Do you have it?"],
     waiting: ["The plan waiting"],
   });
-  const { unsent_previews } = await ben.get<InboxSnapshot>("inbox.open", place);
+  const { unsent_previews } = await ben.get("inbox.open", place);
   expect(unsent_previews).toEqual({});
   Object.assign(mostOfAll, { freeBytes });
   await send("Here it is");
@@ -895,13 +879,13 @@ test("files are this computer's until their message goes, also after a restart h
   const ann = new TestCore();
   applications.push(ann);
   await enter(ann, "Ann", `http://127.0.0.1:${line.port}/app/join/${code}`);
-  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
+  const staged = async () => (await ann.get("conv.getDraft", place)).staged;
   await contents(ann, place);
   await cutOff(ann);
   const localPath = join(ann.folder, "film.bin");
   writeFileSync(localPath, randomBytes(20_000_000));
   const data = Buffer.from("A picture").toString("base64");
-  const attached = await ann.run<DraftData["staged"]>("conv.stageAttachment", {
+  const attached = await ann.run("conv.stageAttachment", {
     ...place,
     files: [
       { name: "film.bin", mimeType: "text/x", localPath },
@@ -967,7 +951,7 @@ test("in a train, workspaces that were made meanwhile stay, with all that was wr
   expect(await ids()).toEqual([first, workspaceId, third].sort());
   await ann.restart();
   expect(await ids()).toEqual([first, workspaceId, third].sort());
-  expect((await ann.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Half a");
+  expect((await ann.get("conv.getDraft", place)).draft?.text).toBe("Half a");
   const opened = async () => (await shellOf(ann)).active_workspace_id;
   const other = (await opened()) === third ? first : third;
   await ann.run("workspace.activate", { workspaceId: other });
@@ -994,7 +978,7 @@ test("whoever was removed and comes back is shown what was closed to them", asyn
 });
 
 async function leftWords(application: TestCore): Promise<string[]> {
-  const typed = await application.get<readonly TypedText[]>("typed.get");
+  const typed = await application.get("typed.get");
   return typed
     .filter(({ place }) => place.startsWith(LEFT_WORDS))
     .map(({ texts }) => JSON.parse(texts) as LeftWords)
@@ -1039,17 +1023,14 @@ test("a place that closes takes its opened files along, and gives back what was 
   writeFileSync(localPath, "A");
   const attach = async (application: TestCore) => {
     const files = [{ name: "plan.txt", mimeType: "text/x", localPath }];
-    const [file] = await application.run<DraftData["staged"]>("conv.stageAttachment", {
-      ...place,
-      files,
-    });
+    const [file] = await application.run("conv.stageAttachment", { ...place, files });
     return { attachmentIds: [file?.attachment_id] };
   };
   await ann.send(place.workspaceId, place.convStreamId, "Our plan", await attach(ann));
   await settled(ann, place);
   const { messages } = await ben.get<GroupSnapshot>("conv.open", place);
   const plan = messages.flatMap(({ attachments }) => attachments?.files ?? [])[0];
-  const opened = await ben.run<{ path: string }>("system.quickLookAttachment", { ...plan });
+  const opened = await ben.run("system.quickLookAttachment", { ...plan });
   expect(readFileSync(opened.path, "utf8")).toBe("A");
 
   // A disk that takes its time.
@@ -1069,7 +1050,7 @@ test("a place that closes takes its opened files along, and gives back what was 
   expect(await ben.run("auth.startBrowserSignIn", { inviteCode })).toMatchObject({
     joined: place,
   });
-  const draft = async () => (await ben.get<DraftData>("conv.getDraft", place)).draft?.text;
+  const draft = async () => (await ben.get("conv.getDraft", place)).draft?.text;
   await ben.until(async () => (await draft()) === "Half a");
   expect(await leftWords(ben)).toEqual(["Launch: With a file"]);
 });

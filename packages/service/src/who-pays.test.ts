@@ -5,10 +5,8 @@ import { writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { BillingMembersPage } from "@orvane/protocol/records/billing";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { closeByEmail } from "./closing.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -38,14 +36,12 @@ beforeEach(async () => {
   annToken = await house.enter("Ann");
   ann = await house.connect(annToken);
   const workspaceId = await ann.workspace();
-  const { agents } = await ann.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
-    workspaceId,
-  });
+  const { agents } = await ann.ask("query", "agents.get", { workspaceId });
   const agent_ids = agents.flatMap(({ id, callsign }) => (callsign === "Milo" ? [id] : []));
   group = (await ann.group("Fair", { agent_ids })).id;
   place = { workspaceId, convStreamId: `group:${group}` };
   ben = await house.connect(await house.enter("Ben", await invite()));
-  benId = (await ben.ask<WorkspaceShell>("query", "workspace.getShell")).identity.user_id;
+  benId = (await ben.ask("query", "workspace.getShell")).identity.user_id;
 });
 afterEach(async () => {
   await house.discard();

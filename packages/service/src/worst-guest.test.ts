@@ -236,11 +236,11 @@ test("a person's jobs have an end, and nobody is told of one that wasn't planned
   const { workspaceId } = house;
   const { store } = service.service.core;
   const agent = store.value<string>("SELECT id FROM agents WHERE workspace_id = ?", workspaceId);
-  const { convStreamId } = await eve.ask<{ convStreamId: string }>(
-    "command",
-    "conv.prepareSession",
-    { workspaceId, sessionId: randomUUID(), agent: { id: agent } },
-  );
+  const { convStreamId } = await eve.ask("command", "conv.prepareSession", {
+    workspaceId,
+    sessionId: randomUUID(),
+    agent: { id: agent },
+  });
   const planned = () => store.value<number>("SELECT count(*) FROM scheduled_tasks") ?? 0;
   const askFor = async (what: string) => {
     const said = () => store.value<number>("SELECT count(*) FROM messages") ?? 0;

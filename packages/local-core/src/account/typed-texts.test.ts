@@ -1,5 +1,4 @@
 import { readFileSync } from "node:fs";
-import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { dropTypedFor } from "./typed-texts.ts";
@@ -16,13 +15,10 @@ afterEach(() => core.discard());
 
 const keep = (place: string, texts: string, key = account) =>
   core.run("typed.keep", { account_key: key, place, texts });
-const places = async () =>
-  (await core.get<readonly TypedText[]>("typed.get")).map(({ place }) => place).sort();
+const places = async () => (await core.get("typed.get")).map(({ place }) => place).sort();
 
 test("what is typed and not saved goes with what it belongs to, and leaves no word on the disk", async () => {
-  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
-    callsign: "Otto",
-  });
+  const { agent } = await core.call("POST", "/api/app/agents", { callsign: "Otto" });
   const session = await core.session(workspaceId, "Otto");
   await core.send(workspaceId, session, "Hello");
   const message = core.core.store.value<string>(

@@ -2,13 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type {
-  ComputerRecord,
-  ComputerStatus,
-  HostStatus,
-  UserComputer,
-} from "@orvane/protocol/records/computers";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { conversationById } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
@@ -26,8 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => core.discard());
 
-const computers = async () =>
-  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+const computers = async () => (await core.call("GET", "/api/app/computers")).computers;
 const connect = () => core.run("host.connectSpace", { workspaceId });
 
 /** Once its programs are known. */
@@ -38,7 +31,7 @@ async function linked(): Promise<ComputerRecord> {
 }
 
 const newAgent = (computer: ComputerRecord, more: object = {}) =>
-  core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
+  core.call("POST", "/api/app/agents", {
     callsign: "Coder",
     runtime_kind: "local",
     local_runtime_id: computer.id,
@@ -54,7 +47,7 @@ test("a linked computer has its programs, and goes once no agent needs it", asyn
   expect(computer.capabilities.agents).toMatchObject([
     { id: "opencode", version: "1.2.3", ready: true, default_model_id: "small", custom: false },
   ]);
-  const status = await core.get<HostStatus>("host.getStatus", { workspaceId });
+  const status = await core.get("host.getStatus", { workspaceId });
   expect(status.workspace_link).toMatchObject({ state: "linked", computer_id: computer.id });
   const logo = { name: "desk.png", mimeType: "image/png", data: btoa("Desk") };
   const target = { kind: "computer", id: computer.id };
@@ -73,15 +66,11 @@ test("a linked computer has its programs, and goes once no agent needs it", asyn
 });
 
 test("a workspace that this computer isn't linked to isn't told that it is", async () => {
-  const isOnline = async () => (await core.get<ComputerStatus>("computer.getStatus")).online;
+  const isOnline = async () => (await core.get("computer.getStatus")).online;
   expect(await isOnline()).toBe(false);
   await connect();
   expect(await isOnline()).toBe(true);
-  const { workspace } = await core.call<{ workspace: { id: string } }>(
-    "POST",
-    "/api/app/workspaces",
-    { name: "Elsewhere" },
-  );
+  const { workspace } = await core.call("POST", "/api/app/workspaces", { name: "Elsewhere" });
   await core.run("workspace.activate", { workspaceId: workspace.id });
   expect(await isOnline()).toBe(false);
   expect(core.events.findLast(({ kind }) => kind === "computer_status_changed")).toMatchObject({
@@ -167,8 +156,7 @@ test("a program added by hand stays until an agent no longer works with it", asy
 
 test("all pages say the same of what agents may do, and it is so for their owner alone", async () => {
   const { id } = await linked();
-  const mine = async () =>
-    (await core.call<{ computers: UserComputer[] }>("GET", "/api/app/me/computers")).computers[0];
+  const mine = async () => (await core.call("GET", "/api/app/me/computers")).computers[0];
   const set = async (read: boolean, all: boolean) =>
     core.call("PATCH", `/api/app/me/computers/${(await mine())?.id}`, {
       auto_allow_read: read,

@@ -4,7 +4,6 @@
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { readConnectPage } from "@orvane/protocol/connect-page";
 import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { TestCore } from "../test-core.ts";
@@ -37,9 +36,7 @@ async function agree(page: string, fields: Record<string, string>): Promise<stri
 }
 
 const connect = async () => agree(await openPage(), { address: server.address });
-const accounts = async () =>
-  (await core.call<{ accounts: ConnectorAccount[] }>("GET", "/api/app/connector-accounts"))
-    .accounts;
+const accounts = async () => (await core.call("GET", "/api/app/connector-accounts")).accounts;
 
 type Question = { readonly id: string; readonly kind: string; readonly status: string };
 const latest = () =>
@@ -229,7 +226,7 @@ test.each(["card", "settings"])(
 test("in a group only the account's owner is asked, and opens it to the others", async () => {
   await connect();
   const invite = await core.invite(workspaceId);
-  const { groups } = await core.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const { groups } = await core.call("GET", "/api/app/groups");
   const group = `group:${groups[0]?.id}`;
   const cards = () =>
     core.call<GroupConnectorCards>("GET", `/api/app/groups/${groups[0]?.id}/connector-cards`);
@@ -306,7 +303,7 @@ test("an account goes with its person, and its server is told", async () => {
 test("an account is disconnected from the settings, by its owner alone", async () => {
   await connect();
   const [account] = await accounts();
-  const { servers } = await core.call<{ servers: object[] }>("GET", "/api/app/connector-servers");
+  const { servers } = await core.call("GET", "/api/app/connector-servers");
   expect(servers).toMatchObject([{ title: "test", host: new URL(server.address).host }]);
   const path = `/api/app/connector-accounts/${account?.id}`;
   await core.signIn("b@x.y", "Ben");

@@ -6,10 +6,7 @@ import {
   startTestModelServer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import type { ModelCatalogue } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
@@ -36,7 +33,7 @@ const submit = async (page: string, fields: Record<string, string>) =>
 const lend = (page: string, more: Record<string, string> = {}) =>
   submit(page, { service: "own", address: server.url, key: KEY, ...more });
 const keyOf = async (name: string) => {
-  const accounts = await core.get<BootstrapData["accounts"]>("auth.getAccounts");
+  const accounts = await core.get("auth.getAccounts");
   return accounts.find((one) => one.name === name)?.account_key;
 };
 const inFile = () => JSON.parse(readFileSync(file, "utf8"));
@@ -74,7 +71,7 @@ test("who has a new key for a server enters that alone, and is answered once mor
   const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
   const answered = () => core.until(async () => (await chat()).pending === null);
   const isOut = async () => {
-    const { models } = await core.call<ModelCatalogue>("GET", "/api/app/models");
+    const { models } = await core.call("GET", "/api/app/models");
     return models[0]?.is_out === true;
   };
   await lend(await openPage());
@@ -205,7 +202,7 @@ test("whoever deletes their account pays for nobody else's answers", async () =>
 
 test("who comes after somebody who lent a model reads where their words go, and gets none of a deleted account", async () => {
   const firstWords = async (workspaceId: string) => {
-    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const { rows } = await core.get("inbox.open", { workspaceId });
     const [first] = rows.flatMap((row) => (row.kind === "session" ? row.session_id : []));
     const convStreamId = `session:${first}`;
     const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });

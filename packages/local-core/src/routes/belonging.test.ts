@@ -1,9 +1,6 @@
 // What belongs to several people outlives each of them.
 
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { noteLearnings } from "../teammates/learnings.ts";
 import { TestCore } from "../test-core.ts";
@@ -16,10 +13,9 @@ afterEach(() => core.discard());
 
 const as = (name: string, invite?: string) =>
   core.signIn(`${name.toLowerCase()}@x.y`, name, invite);
-const idOf = async () => (await core.get<WorkspaceShell>("workspace.getShell")).identity.user_id;
+const idOf = async () => (await core.get("workspace.getShell")).identity.user_id;
 
-const groups = async () =>
-  (await core.call<{ groups: { id: string; name: string }[] }>("GET", "/api/app/groups")).groups;
+const groups = async () => (await core.call("GET", "/api/app/groups")).groups;
 
 async function membersOf(workspaceId: string, groupId: string): Promise<GroupMeta["members"]> {
   const group = await core.get<{ meta: GroupMeta }>("conv.open", {
@@ -102,7 +98,7 @@ test("whoever comes by a link into a group lands there, and the others read of i
   await core.send(workspaceId, `group:${group.id}`, "Hello");
   const { code } = await core.invite(workspaceId, { group_id: group.id });
   await as("Cy", code);
-  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  const { rows } = await core.get("inbox.open", { workspaceId });
   expect(rows.map((row) => [row.kind, row.unread])).toEqual([
     ["group", false],
     ["group", false],
@@ -182,7 +178,7 @@ test("a link lets people in while its maker may invite, and those who left keep 
 
 test("what an agent remembers is read by those who may change it, and by nobody else", async () => {
   const workspaceId = await as("Ann");
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const { id = "" } = agents.find(({ can }) => can.edit) ?? {};
   const path = `/api/app/agents/${id}`;
   const known = "Ann is ill.";
@@ -202,7 +198,7 @@ test("what an agent remembers is read by those who may change it, and by nobody 
 test("what an agent was taught for everybody, everybody reads", async () => {
   const workspaceId = await as("Ann");
   const ann = await idOf();
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const { id = "" } = agents.find(({ can }) => can.edit) ?? {};
   const path = `/api/app/agents/${id}`;
   const content = "Invoices go to Mia.\nAnn pays late.";
@@ -232,7 +228,7 @@ test("an account that is deleted leaves others what it wrote to them", async () 
   const workspaceId = await as("Ann");
   const ann = await idOf();
   await as("Ben", (await core.invite(workspaceId)).code);
-  const { convStreamId } = await core.run<{ convStreamId: string }>("conv.prepareDirect", {
+  const { convStreamId } = await core.run("conv.prepareDirect", {
     workspaceId,
     peer: { user_id: ann },
   });
@@ -263,7 +259,7 @@ test("an account that is deleted leaves others what it wrote to them", async () 
 
 test("a link admits who opens it on this computer, and says why it doesn't", async () => {
   const workspaceId = await as("Ann");
-  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { identity } = await core.get("workspace.getShell");
   const open = ({ code }: { readonly code: string }) =>
     fetch(`${identity.join_origin}/app/join/${code}`);
   const good = await core.invite(workspaceId);
@@ -272,7 +268,7 @@ test("a link admits who opens it on this computer, and says why it doesn't", asy
   const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
   const { withoutPrograms } = await import("../test-core.ts");
   await withoutPrograms(() => fetch(page.url, { method: "POST", body }));
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   expect(agents).not.toEqual([]);
 
   await as("Ann");
@@ -293,6 +289,6 @@ test("a link admits who opens it on this computer, and says why it doesn't", asy
   // The address stays, so that links do.
   await core.restart();
   await core.core.signIn.listen();
-  const again = await core.get<WorkspaceShell>("workspace.getShell");
+  const again = await core.get("workspace.getShell");
   expect(again.identity.join_origin).toBe(identity.join_origin);
 });

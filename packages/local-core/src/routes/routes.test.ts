@@ -1,9 +1,6 @@
-import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { MarketplacePage } from "@orvane/protocol/records/marketplace";
-import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import type { MemberRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { fillWorkspace } from "../test-workspace.ts";
@@ -15,7 +12,7 @@ beforeEach(() => {
 afterEach(() => core.discard());
 
 const members = async (workspaceId: string) =>
-  (await core.get<{ members: MemberRecord[] }>("members.get", { workspaceId })).members;
+  (await core.get("members.get", { workspaceId })).members;
 
 test("an invited person joins once the code allows it, and the roles keep their rules", async () => {
   const workspaceId = await core.signIn("a@x.y", "Ann");
@@ -46,8 +43,7 @@ test("an invited person joins once the code allows it, and the roles keep their 
     "owner_role_locked",
   );
   // Whoever leaves or deletes their only workspace gets one of their own.
-  const own = async () =>
-    (await core.get<WorkspaceShell>("workspace.getShell")).workspaces.map(({ id }) => id);
+  const own = async () => (await core.get("workspace.getShell")).workspaces.map(({ id }) => id);
   core.events.length = 0;
   await core.call("DELETE", member(ann));
   // Her computers have left with her.
@@ -77,9 +73,7 @@ test("a task ends with the account that gave it", async () => {
 test("a change is told on every list that shows it", async () => {
   const workspaceId = await core.signIn();
   core.events.length = 0;
-  const { agent } = await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
-    callsign: "Nova",
-  });
+  const { agent } = await core.call("POST", "/api/app/agents", { callsign: "Nova" });
   const topics = core.events.map(({ topic }) => topic);
   expect(topics).toEqual(
     expect.arrayContaining([`agents:${workspaceId}`, `list:/api/app/agents/${agent.id}`]),
@@ -117,9 +111,9 @@ test("no two agents have names that read the same", async () => {
 
 test("a new name stands on everything its owner wrote", async () => {
   const workspaceId = await core.signIn();
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const wren = agents.find(({ callsign }) => callsign === "Wren");
-  const { groups } = await core.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const { groups } = await core.call("GET", "/api/app/groups");
   const convStreamId = `group:${groups[0]?.id}`;
   const senders = async () => {
     const group = await core.get<{ messages: { sender: { id?: string; name: string } }[] }>(
@@ -137,8 +131,7 @@ test("a new name stands on everything its owner wrote", async () => {
 
 test("reading all activity leaves what came afterwards unread", async () => {
   await core.signIn();
-  const feed = (filter: string) =>
-    core.call<ActivityFeed>("GET", "/api/app/activity", undefined, { filter });
+  const feed = (filter: string) => core.call("GET", "/api/app/activity", undefined, { filter });
   const { entries, snapshot } = await feed("unread");
   expect(entries.map(({ kind }) => kind)).toContain("group-thread");
   const read = (upTo: number) =>
@@ -160,7 +153,7 @@ test("what is written in the system's language is read anew when that changes", 
 test("a name that is too long ends with a whole character", async () => {
   await core.signIn();
   await core.call("PATCH", "/api/app/me", { name: `M${"🎉".repeat(60)}` });
-  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { identity } = await core.get("workspace.getShell");
   expect(identity.name).toBe(`M${"🎉".repeat(49)}`);
 });
 
@@ -172,7 +165,7 @@ test.each([
 ])("the name %j is kept as %j", async (given, kept) => {
   await core.signIn();
   await core.call("PATCH", "/api/app/me", { name: given });
-  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { identity } = await core.get("workspace.getShell");
   expect(identity.name).toBe(kept);
 });
 
@@ -180,7 +173,7 @@ test("whoever has taken their picture away has none, rather than an empty one", 
   await core.signIn();
   for (const image of ["/api/app/files/a.png", ""])
     await core.call("PATCH", "/api/app/me", { name: "Mo", image });
-  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { identity } = await core.get("workspace.getShell");
   expect(identity.avatar_url).toBeNull();
 });
 
@@ -192,7 +185,7 @@ test.each([
 ])("no page is told of a picture that is %s", async (_name, avatar, refusal) => {
   const workspaceId = await core.signIn();
   const group = await core.group("All", { visibility: "public" });
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   for (const path of [
     `groups/${group.id}`,
     `agents/${agents[0]?.id}`,
@@ -202,7 +195,7 @@ test.each([
     if (refusal) await expect(changed).rejects.toThrow(refusal);
     else await changed;
   }
-  const { groups } = await core.call<{ groups: object[] }>("GET", "/api/app/groups");
+  const { groups } = await core.call("GET", "/api/app/groups");
   expect(groups).toContainEqual(
     expect.objectContaining({
       avatar: refusal ? null : { kind: "emoji", value: "🚀", color: null },
@@ -214,7 +207,7 @@ test("somebody's picture stays when they leave the workspace in which they chose
   const first = await core.signIn("a@x.y", "Ann");
   const invite = await core.invite(first);
   const workspaceId = await core.signIn("b@x.y", "Ben", invite.code);
-  const { user_id } = (await core.get<WorkspaceShell>("workspace.getShell")).identity;
+  const { user_id } = (await core.get("workspace.getShell")).identity;
   const picture = { name: "ben.png", mimeType: "image/png", data: btoa("Ben"), target: null };
   const { file_url: image } = await core.run<{ file_url: string }>("transfer.upload", {
     ...picture,
@@ -240,10 +233,10 @@ test("reading all activity reaches further back than the feed shows", async () =
     });
   await read("related");
   const unread = { filter: "unread" };
-  const left = await core.call<ActivityFeed>("GET", "/api/app/activity", undefined, unread);
+  const left = await core.call("GET", "/api/app/activity", undefined, unread);
   expect(new Set(left.entries.map(({ kind }) => kind))).toEqual(new Set(["group", "group-thread"]));
   await read("all");
-  const { workspaces } = await core.get<WorkspaceShell>("workspace.getShell");
+  const { workspaces } = await core.get("workspace.getShell");
   expect(workspaces).toMatchObject([{ unread: false }]);
 });
 
@@ -251,11 +244,10 @@ test("what lists don't mark as unread marks no workspace either", async () => {
   const workspaceId = await core.signIn();
   const snapshot = Number.MAX_SAFE_INTEGER;
   await core.call("POST", "/api/app/activity/read", { filter: "all", q: "", snapshot });
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const { id } = agents.find(({ callsign }) => callsign === "Milo") as AgentRecord;
   core.core.store.run("UPDATE conversations SET owner_read_seq = 0 WHERE agent_id = ?", id);
-  const isMarked = async () =>
-    (await core.get<WorkspaceShell>("workspace.getShell")).workspaces[0]?.unread;
+  const isMarked = async () => (await core.get("workspace.getShell")).workspaces[0]?.unread;
   const mute = (muted: boolean) =>
     core.run("inbox.setPreference", { workspaceId, rowKey: `agent:${id}`, muted });
   const archive = (archived: boolean) => core.call("PATCH", `/api/app/agents/${id}`, { archived });
@@ -283,7 +275,7 @@ test("a yes is final, and brings the new teammate in", async () => {
   const done = await core.call("POST", `${path}/approve`);
   expect(done).toMatchObject({ status: "done", link: expect.stringContaining("/chat/") });
   await expect(core.call("POST", `${path}/reject`)).rejects.toThrow("already_decided");
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   expect(agents.map(({ callsign }) => callsign)).toContain("Sol");
   await core.until(async () => (await messages()).length === 3);
 });
@@ -334,10 +326,7 @@ test("a yes for one conversation holds there alone, and one for once not at all"
   await core.restart();
   await answerWithoutQuestion(workspaceId, here, run);
   const asked = await question(workspaceId, elsewhere, run);
-  const { grants } = await core.call<{ grants: { id: string }[] }>(
-    "GET",
-    "/api/app/computer-grants",
-  );
+  const { grants } = await core.call("GET", "/api/app/computer-grants");
   expect(grants).toMatchObject([{ kind: "computer", agent: "Wren", title: run }]);
   await core.call("DELETE", `/api/app/computer-grants/${grants[0]?.id}`);
   await question(workspaceId, here, run);
@@ -374,8 +363,7 @@ test("a question that nobody answered for a week has lapsed", async () => {
 test("a reminder is kept, and runs in a conversation of its own", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");
-  const tasks = async () =>
-    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  const tasks = async () => (await core.call("GET", "/api/app/scheduled-tasks")).tasks;
   await core.remind(
     workspaceId,
     convStreamId,
@@ -420,12 +408,9 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
 
 test("what an archived agent was to do by the clock waits for its return", async () => {
   const workspaceId = await core.signIn();
-  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
-    callsign: "Fern",
-  });
+  const { agent } = await core.call("POST", "/api/app/agents", { callsign: "Fern" });
   const convStreamId = await core.session(workspaceId, "Fern");
-  const tasks = async () =>
-    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  const tasks = async () => (await core.call("GET", "/api/app/scheduled-tasks")).tasks;
   await core.remind(
     workspaceId,
     convStreamId,

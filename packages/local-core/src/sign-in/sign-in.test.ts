@@ -3,7 +3,6 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore, withoutPrograms } from "../test-core.ts";
 
@@ -18,7 +17,7 @@ afterEach(() => {
 
 const post = (address: string, name: string, email: string) =>
   fetch(address, { method: "POST", body: new URLSearchParams({ name, email }) });
-const bootstrap = () => core.get<BootstrapData>("auth.getBootstrap");
+const bootstrap = () => core.get("auth.getBootstrap");
 
 test("the browser's page opens a furnished workspace, and works once", async () => {
   const address = await core.signInAddress();

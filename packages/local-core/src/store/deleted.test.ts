@@ -4,7 +4,6 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -25,7 +24,7 @@ const filesWith = (words: string) =>
 test("a deleted conversation, memory and account leave no word in any file, and no way back", async () => {
   const core = new TestCore(folder);
   const workspaceId = await core.signIn("salamander@example.com");
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const memory = `/api/app/agents/${agents[0]?.id}/resources/memory/plans.md`;
   await core.call("PUT", memory, { content: "Remember the chrysanthemums" });
   const said = await core.session(workspaceId);

@@ -5,10 +5,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { GroupInboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
-import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import type { StoreLoss, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { GroupInboxRow } from "@orvane/protocol/records/inbox";
+import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createCore } from "../index.ts";
@@ -31,8 +29,8 @@ afterEach(() => {
 
 test("a store of the first version opens, with all that was in it", async () => {
   const core = new TestCore(folder);
-  const { active_workspace_id: workspaceId } = await core.get<WorkspaceShell>("workspace.getShell");
-  const { rows, draft_previews } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  const { active_workspace_id: workspaceId } = await core.get("workspace.getShell");
+  const { rows, draft_previews } = await core.get("inbox.open", { workspaceId });
   expect(rows.map(({ kind }) => kind)).toEqual([
     "session",
     "group",
@@ -44,15 +42,15 @@ test("a store of the first version opens, with all that was in it", async () => 
   const group = rows.find((row): row is GroupInboxRow => row.kind === "group");
   const place = { workspaceId, convStreamId: `group:${group?.group_id}` };
   expect(draft_previews).toEqual({ [place.convStreamId]: "Not sent yet" });
-  expect((await core.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Not sent yet");
+  expect((await core.get("conv.getDraft", place)).draft?.text).toBe("Not sent yet");
   const { messages } = await core.get<GroupSnapshot>("conv.open", place);
   expect(messages.at(-1)).toMatchObject({ reply_count: 2, reactions: [{ emoji: "👍" }] });
-  const tasks = await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks");
+  const tasks = await core.call("GET", "/api/app/scheduled-tasks");
   expect(tasks.tasks).toMatchObject([{ title: "water the plants", enabled: true }]);
   // Its messages are made ready for the search in the meantime.
   await core.until(async () => {
     const asked = { workspaceId, query: "Nobody answered" };
-    return (await core.get<unknown[]>("search.queryLocal", asked)).length === 1;
+    return (await core.get("search.queryLocal", asked)).length === 1;
   });
   // Two questions waited. That version kept no answers.
   const asked = rows[0]?.kind === "session" ? `session:${rows[0].session_id}` : "";

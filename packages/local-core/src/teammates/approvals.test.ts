@@ -15,11 +15,8 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -51,15 +48,14 @@ afterEach(async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 });
 
-const computers = async () =>
-  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+const computers = async () => (await core.call("GET", "/api/app/computers")).computers;
 
 /** After this, a program answers in the place of the model. */
 async function askProgram(): Promise<void> {
   await core.until(async () => (await computers())[0]?.capabilities.agents.length === 1);
   const runtime = { runtime_kind: "local", local_runtime_id: (await computers())[0]?.id };
   const program = { callsign: "Coder", local_agent_driver: "opencode", model: "small" };
-  await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", { ...program, ...runtime });
+  await core.call("POST", "/api/app/agents", { ...program, ...runtime });
   convStreamId = await core.session(workspaceId, "Coder");
 }
 
@@ -166,10 +162,7 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   const tools = await connectTools();
   const page = { title: "Tea" };
   await ask("Go on", using("local_create_page", page), { text: "Then not." });
-  const { accounts } = await core.call<{ accounts: { id: string }[] }>(
-    "GET",
-    "/api/app/connector-accounts",
-  );
+  const { accounts } = await core.call("GET", "/api/app/connector-accounts");
   await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`);
   await core.until(isIdle);
   expect(await status()).toBe("expired");
@@ -178,8 +171,7 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await tools.stop();
 
   await ask("Go on", using("run_command", { command: "true" }), { text: "So it is." });
-  const [me] = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
-    .computers;
+  const [me] = (await core.call("GET", "/api/app/me/computers")).computers;
   // Without access, nothing could come of a yes.
   await core.run("computer.setPaused", { paused: true });
   await expect(decide("approve")).rejects.toThrow("computer_off");
@@ -198,8 +190,7 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
 });
 
 test("a step without a question says by itself that it failed", async () => {
-  const me = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
-    .computers[0]?.id;
+  const me = (await core.call("GET", "/api/app/me/computers")).computers[0]?.id;
   const flags = { auto_allow_read: true, auto_allow_all: true };
   await core.call("PATCH", `/api/app/me/computers/${me}`, flags);
   server.answers = [
@@ -312,14 +303,13 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   await vi.waitFor(() => expect(lastPreview()).toMatchObject(isOver), 10_000);
   expect(await status()).toBe("pending");
   const listed = async () => {
-    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const { rows } = await core.get("inbox.open", { workspaceId });
     return rows.find((row) => row.kind === "session" && row.agent.name === "Coder");
   };
   await core.restart();
   expect(await listed()).toMatchObject({ asking: true });
   // What is allowed from now on is no yes to it.
-  const me = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
-    .computers[0]?.id;
+  const me = (await core.call("GET", "/api/app/me/computers")).computers[0]?.id;
   for (const isAllowed of [true, false])
     await core.call("PATCH", `/api/app/me/computers/${me}`, { auto_allow_all: isAllowed });
   expect(await status()).toBe("pending");
@@ -524,7 +514,7 @@ test("who is asked for their account sees for whom, until they leave the group",
   const { approvals } = await core.call<GroupConnectorCards>("GET", cards);
   expect(approvals).toMatchObject([{ agent_name: "Milo", asked_by: "Mo Berg" }]);
   const isAsking = async () => {
-    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const { rows } = await core.get("inbox.open", { workspaceId });
     return rows.some((row) => row.kind === "group" && row.name === "Builders" && row.asking);
   };
   expect(await isAsking()).toBe(true);

@@ -9,7 +9,7 @@ import {
 } from "@orvane/model-servers/test-model-server";
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
+import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
@@ -291,7 +291,7 @@ test("a call that ended with the application is told of once", async () => {
 
 describe("a job", () => {
   const path = "/api/app/scheduled-tasks";
-  const planned = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks[0]!;
+  const planned = async () => (await core.call("GET", path)).tasks[0]!;
   const runs = async () =>
     (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${(await planned()).id}/runs`))
       .runs;

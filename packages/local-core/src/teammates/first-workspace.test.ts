@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot, TopicSession } from "@orvane/protocol/records/inbox";
 import { expect, test } from "vitest";
 import { schemaSteps } from "../store/schema.ts";
 import { Store } from "../store/store.ts";
@@ -11,7 +10,7 @@ import { TestCore } from "../test-core.ts";
 test("the document of an example comes later, and moves no conversation", async () => {
   const core = new TestCore();
   const workspaceId = await core.signIn();
-  const rows = async () => (await core.get<InboxSnapshot>("inbox.open", { workspaceId })).rows;
+  const rows = async () => (await core.get("inbox.open", { workspaceId })).rows;
   const sessions = (await rows()).flatMap((row) => (row.kind === "session" ? row.session_id : []));
   const convStreamId = `session:${sessions.at(-1)}`;
   const lastBlock = async () => {
@@ -28,8 +27,7 @@ test("the document of an example comes later, and moves no conversation", async 
 test("what somebody first writes in an example names it", async () => {
   const core = new TestCore();
   const workspaceId = await core.signIn();
-  const topics = async () =>
-    (await core.get<{ sessions: TopicSession[] }>("conv.topics", { workspaceId })).sessions;
+  const topics = async () => (await core.get("conv.topics", { workspaceId })).sessions;
   const titles = async () => (await topics()).map(({ title }) => title);
   const [welcome, week, page] = await titles();
   const brief = `session:${(await topics()).at(-1)?.id}`;

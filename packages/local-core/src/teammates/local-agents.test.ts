@@ -15,7 +15,6 @@ import { installDoubles } from "@orvane/agent-host/test-programs";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -36,8 +35,7 @@ beforeEach(async () => {
   core = new TestCore(folder, installDoubles(join(home, "bin"), "opencode"));
   workspaceId = await core.signIn();
   await core.run("host.connectSpace", { workspaceId });
-  const computer = async () =>
-    (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers[0];
+  const computer = async () => (await core.call("GET", "/api/app/computers")).computers[0];
   await core.until(async () => (await computer())?.capabilities.agents.length === 1);
   agent = await addAgent("Coder", (await computer())?.id ?? "");
   convStreamId = await core.session(workspaceId, "Coder");
@@ -50,7 +48,7 @@ afterEach(async () => {
 async function addAgent(callsign: string, computerId: string): Promise<AgentRecord> {
   const body = { callsign, runtime_kind: "local", local_agent_driver: "opencode", model: "small" };
   const place = { ...body, local_runtime_id: computerId };
-  return (await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", place)).agent;
+  return (await core.call("POST", "/api/app/agents", place)).agent;
 }
 
 const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
@@ -283,8 +281,7 @@ test("nobody but a computer's owner says yes for it, nor adds a program", async 
   convStreamId = await core.session(workspaceId, "Coder");
   expect(textsIn(await ask("run make"))).toContain("Then I leave it.");
   expect(core.core.store.values("SELECT id FROM approvals")).toEqual([]);
-  const [computer] = (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers"))
-    .computers;
+  const [computer] = (await core.call("GET", "/api/app/computers")).computers;
   const executable = join(core.folder, "bin", "opencode");
   await expect(
     core.call("POST", `/api/app/computers/${computer?.id}/agents`, { executable }),

@@ -8,13 +8,11 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agents";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
-import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
+import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
@@ -107,7 +105,7 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
 test("how hard a model thinks is told to a server only once somebody has chosen it", async () => {
   await ask({ text: "Quickly." });
   expect(server.requests.at(-1)).not.toHaveProperty("reasoning_effort");
-  const { models } = await core.call<ModelCatalogue>("GET", "/api/app/models");
+  const { models } = await core.call("GET", "/api/app/models");
   expect(models[0]).toMatchObject({ reasoning: true, picks_level: true });
   await core.call("PATCH", `/api/app/agents/${milo()}`, { thinking_level: "high" });
   await ask({ text: "Slowly." });
@@ -338,7 +336,7 @@ test("an answer that is stopped says so, and lists show its words without its ma
   await core.run("conv.stopAnswers", { workspaceId, convStreamId });
   await core.until(async () => (await chat()).pending === null);
   expect((await answers()).at(-1)?.blocks).toEqual([{ type: "text", text, isCutOff: true }]);
-  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  const { rows } = await core.get("inbox.open", { workspaceId });
   expect(rows.map(({ preview }) => preview)).toContain("See the bold te");
   expect(await ask({ text: "Well." })).toEqual([{ type: "text", text: "Well." }]);
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain(text);
@@ -891,7 +889,7 @@ test("a group reads what was said before an answer broke off", async () => {
   await open();
   await core.send(workspaceId, `group:${group}`, "@Milo how do oaks grow?");
   const row = async () => {
-    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const { rows } = await core.get("inbox.open", { workspaceId });
     return rows.flatMap((one) => (one.kind === "group" && one.group_id === group ? [one] : []))[0];
   };
   await core.until(async () => Boolean((await row())?.preview_error));
@@ -912,9 +910,7 @@ test.each([
   ["is archived", "PATCH", (_group: string, _seat: string, agent: string) => agent],
   ["is deleted", "DELETE", (_group: string, _seat: string, agent: string) => agent],
 ])("a group reads why there is no answer of an agent that %s", async (_how, method, pathOf) => {
-  const { agent } = await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
-    callsign: "Nora",
-  });
+  const { agent } = await core.call("POST", "/api/app/agents", { callsign: "Nora" });
   const group = await core.group("Builders", { agent_ids: [agent.id] });
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   const open = () => core.get<GroupSnapshot>("conv.open", place);
@@ -952,7 +948,7 @@ test("who asked several things at once reads once that the agent is gone", async
   await core.until(() => server.requests.length === 1);
   await core.send(workspaceId, convStreamId, "And the bees?");
   const open = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
-  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { agents } = await core.get("agents.get", { workspaceId });
   const milo = agents.find(({ callsign }) => callsign === "Milo");
   await core.call("PATCH", `/api/app/agents/${milo?.id}`, { archived: true });
   await core.until(async () => (await open()).pending === null);
@@ -965,7 +961,7 @@ test("who asked several things at once reads once that the agent is gone", async
 test("whom a teammate calls in a group hears of it", async () => {
   const group = core.core.store.value<string>("SELECT id FROM groups");
   const row = async () => {
-    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const { rows } = await core.get("inbox.open", { workspaceId });
     return rows.find((one) => one.kind === "group");
   };
   server.answers = [{ text: "@Mo, look." }];
@@ -1414,8 +1410,7 @@ test("work is handed on after a post as well, under a title that fits", async ()
 test("a task runs at its time, as often as it should, and tells how it went", async () => {
   const task = { title: "Trees", prompt: "Count the trees", schedule: "0 9 * * *", times: "2" };
   await ask(using("schedule_task", task), { text: "Planned." });
-  const tasks = async () =>
-    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  const tasks = async () => (await core.call("GET", "/api/app/scheduled-tasks")).tasks;
   const [{ id } = { id: "" }] = await tasks();
   const history = async () =>
     (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `/api/app/scheduled-tasks/${id}/runs`))
@@ -1528,7 +1523,7 @@ test("a model plans by the clock of the person", async () => {
     ],
   });
   const path = "/api/app/scheduled-tasks";
-  const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);
+  const { tasks } = await core.call("GET", path);
   expect(tasks.flatMap(({ run_at: moment }) => moment ?? []).sort()).toEqual([
     Date.UTC(2040, 2, 4, 23),
     Date.UTC(2040, 2, 5, 11),

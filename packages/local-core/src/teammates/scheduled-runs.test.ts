@@ -7,9 +7,8 @@ import {
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
-import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
+import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { pressed } from "../test-reminders.ts";
@@ -44,7 +43,7 @@ afterEach(async () => {
 
 const path = "/api/app/scheduled-tasks";
 const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
-const tasks = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks;
+const tasks = async () => (await core.call("GET", path)).tasks;
 const runs = async (id: string) =>
   (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${id}/runs`)).runs;
 const idle = () => core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
@@ -172,7 +171,7 @@ test.each([
     }
     vi.setSystemTime(right);
     core.core.tasks.lookNow();
-    const [once, daily] = (await tasks()).sort(({ id }) => (id === "once" ? -1 : 1));
+    const [once, daily] = (await tasks()).toSorted(({ id }) => (id === "once" ? -1 : 1));
     expect(daily).toMatchObject({ next_run_at: due + day, run_count: 1 + early });
     // What the clock called due was said early, and isn't said again.
     expect(once).toMatchObject({ next_run_at: early ? null : moment, run_count: early });
@@ -218,7 +217,7 @@ async function askedBefore(hours: number, schedule: string): Promise<string> {
 }
 
 const row = async () =>
-  (await core.get<InboxSnapshot>("inbox.open", { workspaceId })).rows.find(
+  (await core.get("inbox.open", { workspaceId })).rows.find(
     (one) => one.kind === "session" && one.agent.name === "Milo",
   );
 
@@ -306,10 +305,7 @@ test("a run whose question gave way asks no more, and the next one has its turn"
 async function allowAll(): Promise<void> {
   vi.stubEnv("HOME", mkdtempSync(join(tmpdir(), "orvane-person-")));
   await core.run("host.connectSpace", { workspaceId });
-  const { computers } = await core.call<{ computers: { id: string }[] }>(
-    "GET",
-    "/api/app/me/computers",
-  );
+  const { computers } = await core.call("GET", "/api/app/me/computers");
   const flags = { auto_allow_read: true, auto_allow_all: true };
   await core.call("PATCH", `/api/app/me/computers/${computers[0]?.id}`, flags);
 }

@@ -30,7 +30,7 @@ test("of two services, neither hears of an invitation that may be the other's", 
     await core.restart();
   };
   const isValid = async () =>
-    (await core.run<{ valid: boolean }>("auth.checkInviteCode", { code: "seven-oaks" })).valid;
+    (await core.run("auth.checkInviteCode", { code: "seven-oaks" })).valid;
   const invitations = () => asked.filter((path) => path.startsWith("/api/invites/"));
   await signInAt("127.0.0.1");
   expect(await isValid()).toBe(true);
@@ -62,7 +62,7 @@ test("the tray, which names no workspace, hears of the one that is shown", async
 });
 
 test("who comes back from a service that only the browser reaches is told", async () => {
-  const { address } = await core.run<{ address: string }>("auth.startBrowserSignIn", {
+  const { address = "" } = await core.run("auth.startBrowserSignIn", {
     origin: "http://127.0.0.1:9",
   });
   const { searchParams } = new URL(address);
@@ -81,7 +81,7 @@ test.skipIf(process.platform === "win32")(
     vi.stubEnv("BROWSER", browser);
     try {
       const inviteCode = "http://127.0.0.1:9/app/join/seven-oaks";
-      const { address } = await core.run("auth.startBrowserSignIn", { inviteCode });
+      const { address = "" } = await core.run("auth.startBrowserSignIn", { inviteCode });
       await core.until(() => existsSync(seen));
       const opened = readFileSync(seen, "utf8").trim();
       expect(opened).not.toContain("seven-oaks");
