@@ -178,7 +178,7 @@ export const japanese: DesktopTranslation = {
   "desktop.error.signed_out": "ログアウトしています。もう一度ログインしてください。",
   "desktop.error.timeout": "時間がかかりすぎました。もう一度お試しください。",
   "desktop.error.too_many_requests":
-    "依頼した処理が多すぎるため、まだ終わっていません。一部が終わってから、もう一度お試しください。",
+    "処理を待っている依頼が多すぎます。一部が終わってから、もう一度お試しください。",
   "desktop.forward.description": "「{name}」を入力欄に追加する会話を選んでください。",
   "desktop.forward.search_placeholder": "エージェント、グループ、メンバーを検索…",
   "desktop.forward.sent_to_composer": "{target} の入力欄に追加しました",
