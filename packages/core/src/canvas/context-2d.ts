@@ -30,3 +30,22 @@ export function pixelsToUnit(context: Context2d): number {
 export function applyTransform(context: Context2d, { a, b, c, d, e, f }: Affine): void {
   context.transform(a, b, c, d, e, f);
 }
+
+export function clipToRect(context: Context2d, x: number, y: number, w: number, h: number): void {
+  context.beginPath();
+  context.rect(x, y, w, h);
+  context.clip();
+}
+
+export function strokeLine(
+  context: Context2d,
+  x1: number,
+  y1: number,
+  x2: number,
+  y2: number,
+): void {
+  context.beginPath();
+  context.moveTo(x1, y1);
+  context.lineTo(x2, y2);
+  context.stroke();
+}

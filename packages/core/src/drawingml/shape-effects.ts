@@ -12,7 +12,7 @@ import {
   transformPoint,
   translation,
 } from "../canvas/affine.ts";
-import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+import { type Context2d, clipToRect, currentTransform } from "../canvas/context-2d.ts";
 import { releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { cornerShares } from "../image/picture-tiles.ts";
 import { radians } from "../radians.ts";
@@ -265,9 +265,7 @@ function layCopy(
   change(copy, seen);
   context.save();
   // A filter without bounds goes over the whole canvas, which takes ten times as long.
-  context.beginPath();
-  context.rect(seen.x, seen.y, seen.w, seen.h);
-  context.clip();
+  clipToRect(context, seen.x, seen.y, seen.w, seen.h);
   context.filter = filter;
   context.drawImage(copy.canvas, seen.x, seen.y);
   context.restore();

@@ -2,7 +2,7 @@
 // one side of their path.
 
 import { type Point, translation } from "../canvas/affine.ts";
-import type { Context2d } from "../canvas/context-2d.ts";
+import { type Context2d, strokeLine } from "../canvas/context-2d.ts";
 import { compoundLines } from "./compound-lines.ts";
 import type { Line, Rect } from "./drawing-records.ts";
 import { paintAsOne } from "./effect-layer.ts";
@@ -118,10 +118,7 @@ export function strokeStraightLine(
     if (dpr && dx === 0) x += alignLineToPixels(from.x + x, width, dpr);
     if (dpr && dy === 0) y += alignLineToPixels(from.y + y, width, dpr);
     context.lineWidth = width;
-    context.beginPath();
-    context.moveTo(from.x + x, from.y + y);
-    context.lineTo(to.x + x, to.y + y);
-    context.stroke();
+    strokeLine(context, from.x + x, from.y + y, to.x + x, to.y + y);
   }
   context.lineWidth = whole;
 }

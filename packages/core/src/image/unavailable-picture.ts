@@ -1,7 +1,7 @@
 // Content that is there but cannot be shown, for want of a decoder or a typesetter, or
 // because it is damaged: the failure that says so, and the box that stands in its place.
 
-import type { Context2d } from "../canvas/context-2d.ts";
+import { type Context2d, clipToRect } from "../canvas/context-2d.ts";
 import type { Rect } from "../drawingml/drawing-records.ts";
 import { applyHostTransform, type ImagePaintOptions } from "./draw-cropped-image.ts";
 
@@ -58,9 +58,7 @@ export function paintUnavailableImage(
   if (!(w > 0 && h > 0)) return;
   context.save();
   if (transform) applyHostTransform(context, transform, x + w / 2, y + h / 2);
-  context.beginPath();
-  context.rect(x, y, w, h);
-  context.clip();
+  clipToRect(context, x, y, w, h);
   if (!drawnFormats.includes(kind)) {
     context.fillStyle = ground;
     context.fillRect(x, y, w, h);

@@ -1,7 +1,7 @@
 // Paints a laid-out page. The context's unit becomes the point.
 
 import { type Affine, identity, multiply } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect, currentTransform } from "@orvane/core/canvas/context-2d";
 import { beginApart, paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -76,9 +76,7 @@ function clipToLine(
   lineClip: NonNullable<ResourcePlacement["lineClip"]>,
 ): void {
   const { xPt, yPt, widthPt, heightPt } = withinLine(bounds, lineClip);
-  context.beginPath();
-  context.rect(xPt, yPt, widthPt, heightPt);
-  context.clip();
+  clipToRect(context, xPt, yPt, widthPt, heightPt);
 }
 
 /** A marked line has no gaps above its formulas. */

@@ -1,7 +1,7 @@
 // Fills whole rectangles: slides, tables and their cells. Pictures that fill shapes are
 // painted here too, and cut to their outline by others.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
@@ -21,9 +21,7 @@ export function fillBox(
   const { x, y, w, h } = box;
   if (fill?.fillType === "image") {
     context.save();
-    context.beginPath();
-    context.rect(x, y, w, h);
-    context.clip();
+    clipToRect(context, x, y, w, h);
     paintImageFill(context, fill, turn, box, painting);
     context.restore();
     return;

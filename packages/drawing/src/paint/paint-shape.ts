@@ -1,6 +1,6 @@
 // Paints a shape with its text.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import { centreOf } from "@orvane/core/drawingml/rect-bounds";
@@ -91,9 +91,7 @@ function paintShapeText(
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
   enterElement(context, { rotation: ownTurn }, box);
   if (body.isCut) {
-    context.beginPath();
-    context.rect(box.x, box.y, box.w, box.h);
-    context.clip();
+    clipToRect(context, box.x, box.y, box.w, box.h);
   }
   paintTextBody(context, body, box, {
     scale,

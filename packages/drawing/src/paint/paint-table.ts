@@ -1,7 +1,7 @@
 // Paints a table: its ground, the fills and texts of its cells, and then all borders.
 
 import { invert, isFiniteAffine, transformPoint } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect, currentTransform } from "@orvane/core/canvas/context-2d";
 import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { TableElement } from "@orvane/core/models/slide";
@@ -95,7 +95,5 @@ function clipToColumn(context: Context2d, x: number, width: number): void {
     { x: right, y: bottom },
   ].map((corner) => transformPoint(deviceToUser, corner).y);
   const top = Math.min(...heights);
-  context.beginPath();
-  context.rect(x, top, width, Math.max(...heights) - top);
-  context.clip();
+  clipToRect(context, x, top, width, Math.max(...heights) - top);
 }

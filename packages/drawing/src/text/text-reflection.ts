@@ -2,7 +2,7 @@
 // the text, so everything happens in the frame in which the text is drawn.
 
 import { determinant, identity, invert } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect, currentTransform } from "@orvane/core/canvas/context-2d";
 import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { blurFilter } from "@orvane/core/drawingml/effect-layer";
@@ -47,9 +47,7 @@ export function paintRunReflection(
   context.transform(a, b, c, d, e, f);
   const { x, y, w, h } = layer.area;
   // A filter without bounds goes over the whole canvas, which takes ten times as long.
-  context.beginPath();
-  context.rect(x, y, w, h);
-  context.clip();
+  clipToRect(context, x, y, w, h);
   context.filter = blurFilter(blurPx * Math.sqrt(Math.abs(determinant(transform))));
   context.drawImage(layer.canvas, x, y);
   context.restore();

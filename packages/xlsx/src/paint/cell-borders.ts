@@ -1,6 +1,6 @@
 // The lines around a cell, and those across it.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, strokeLine } from "@orvane/core/canvas/context-2d";
 import { entryOf } from "@orvane/core/entry-of";
 import type { CellBorder } from "@orvane/core/models/workbook";
 
@@ -81,9 +81,6 @@ function stroke(context: Context2d, border: CellBorder, { x1, y1, x2, y2 }: Cell
   context.strokeStyle = colorOf(border);
   context.lineWidth = widthOf(border);
   context.setLineDash(entryOf(dashesOfStyles, border.style) ?? []);
-  context.beginPath();
-  context.moveTo(x1, y1);
-  context.lineTo(x2, y2);
-  context.stroke();
+  strokeLine(context, x1, y1, x2, y2);
   context.setLineDash([]);
 }

@@ -1,7 +1,7 @@
 // Writes the text of a cell: as many lines as it wraps into, or one that may run on over
 // the empty cells beside it.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { radians } from "@orvane/core/radians";
@@ -233,9 +233,7 @@ function clipTo(
 ): void {
   const before = isBound || side === "left" ? 0 : roomLeft;
   const behind = isBound || side === "right" ? 0 : roomRight;
-  context.beginPath();
-  context.rect(x - before, y, before + width + behind, height);
-  context.clip();
+  clipToRect(context, x - before, y, before + width + behind, height);
 }
 
 /** A number that does not fit shows less of itself, or nothing at all. */
@@ -393,13 +391,11 @@ function paintTurned(
   rotation: number,
 ): void {
   context.save();
-  context.beginPath();
   const slope = slopeOf(rotation);
   // Leaning headings reach over the columns beside them.
   const isLeaning = rotation !== STACKED && rotation % 90 !== 0;
   const reach = isLeaning ? height * Math.max(1, Math.abs(slope)) : 0;
-  context.rect(x - reach, y, width + 2 * reach, height);
-  context.clip();
+  clipToRect(context, x - reach, y, width + 2 * reach, height);
   const size = font.size * PIXELS_PER_POINT;
   const { alignH, alignV } = format;
   const upright = alignV === "top" || alignV === "center" ? alignV : "bottom";

@@ -1,7 +1,7 @@
 // The small pictures that conditional formats set before values. Each set runs from the
 // lowest value to the highest, and each picture is drawn into a square of 16 by 16.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import { entryOf } from "@orvane/core/entry-of";
 import { radians } from "@orvane/core/radians";
 
@@ -167,9 +167,7 @@ function star(share: number): Icon {
   return (context) => {
     filled(pale, ...starPoints)(context);
     context.save();
-    context.beginPath();
-    context.rect(0, 0, ICON_SIDE * share, ICON_SIDE);
-    context.clip();
+    clipToRect(context, 0, 0, ICON_SIDE * share, ICON_SIDE);
     filled(amber, ...starPoints)(context);
     context.restore();
   };

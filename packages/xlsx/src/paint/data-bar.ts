@@ -1,4 +1,4 @@
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, strokeLine } from "@orvane/core/canvas/context-2d";
 import type { CellArea } from "../sheet/cell-areas.ts";
 import type { DataBar } from "../sheet/data-bars.ts";
 
@@ -32,9 +32,6 @@ export function paintDataBar(context: Context2d, area: CellArea, bar: DataBar): 
   context.strokeStyle = `#${bar.axis.color ?? "000000"}`;
   context.lineWidth = 1;
   context.setLineDash([3, 2]);
-  context.beginPath();
-  context.moveTo(axis, area.y);
-  context.lineTo(axis, area.y + area.height);
-  context.stroke();
+  strokeLine(context, axis, area.y, axis, area.y + area.height);
   context.setLineDash([]);
 }

@@ -17,6 +17,7 @@ import {
   type CellArea,
   FARTHEST_RUN,
   isEmpty,
+  oneCell,
   roomBeside,
 } from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
@@ -59,21 +60,17 @@ export class PanePainter {
     this.#cells = cells;
     this.#hairline = 1 / pixelsPerUnit;
     const { columns, rows, lastColumn, lastRow, worksheet } = sheet;
-    const start = columns.onScreen(cellsX, cellsX + width);
-    const shown = {
-      startRow: rows.placeAt(cellsY, lastRow),
-      endRow: rows.placeAt(cellsY + height, lastRow),
-      startCol: columns.placeAt(start, lastColumn),
-      endCol: columns.placeAt(start + width, lastColumn),
-    };
+    const [startRow, endRow] = rows.placesOnScreen(cellsY, height, lastRow);
+    const [startCol, endCol] = columns.placesOnScreen(cellsX, width, lastColumn);
+    const shown = { startRow, endRow, startCol, endCol };
     this.#shown = shown;
-    this.#shownRows = rows.shownPlaces(shown.startRow, shown.endRow);
+    this.#shownRows = rows.shownPlaces(startRow, endRow);
     this.#merged = worksheet.mergeCells.filter(
       (one) =>
-        one.startRow <= shown.endRow &&
-        one.endRow >= shown.startRow &&
-        one.startCol <= shown.endCol &&
-        one.endCol >= shown.startCol,
+        one.startRow <= endRow &&
+        one.endRow >= startRow &&
+        one.startCol <= endCol &&
+        one.endCol >= startCol,
     );
   }
 
@@ -103,7 +100,7 @@ export class PanePainter {
   }
 
   #areaOfCell(row: number, col: number): CellArea {
-    return this.#areaOf({ startRow: row, endRow: row, startCol: col, endCol: col });
+    return this.#areaOf(oneCell({ row, col }));
   }
 
   #mergeAt(row: number, col: number): CellRange | undefined {
@@ -294,11 +291,10 @@ export class PanePainter {
     const thin = this.#hairline;
     const top = this.#sharp(rows.start(row));
     const height = this.#sharp(rows.start(row + 1)) - thin - top;
-    const start = columns.onScreen(left, right);
-    const end = columns.placeAt(start + right - left, lastColumn);
+    const [first, end] = columns.placesOnScreen(left, right - left, lastColumn);
     const ink = this.#context.fillStyle;
     this.#context.fillStyle = "#ffffff";
-    for (let col = columns.placeAt(start, lastColumn); col < end; col += 1) {
+    for (let col = first; col < end; col += 1) {
       if (this.#lookAt(row, col, own.get(col)).fill.patternType !== "none") continue;
       const edge = columns.onScreen(columns.start(col + 1));
       this.#context.fillRect(this.#sharp(edge) - thin, top, thin, height);

@@ -1,9 +1,9 @@
 // Paints what a viewer shows of a sheet.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import { columnName } from "@orvane/core/formulas/column-names";
 import type { CellRange } from "@orvane/core/models/workbook";
-import { areaOfCells, wholeCell } from "../sheet/cell-areas.ts";
+import { areaOfCells, oneCell, wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
@@ -70,9 +70,7 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   const { sheet, cells, objects, selection, pixelsPerUnit } = painting;
   const { left, top, width, height, cellsX, cellsY } = pane;
   context.save();
-  context.beginPath();
-  context.rect(left, top, width, height);
-  context.clip();
+  clipToRect(context, left, top, width, height);
   // If cells shared a pixel of the device, the paper would shine through between them.
   const onPixel = (length: number) => Math.round(length * pixelsPerUnit) / pixelsPerUnit;
   context.translate(onPixel(left - cellsX), onPixel(top - cellsY));
@@ -134,18 +132,15 @@ function paintHeadings(
   const [first] = panes;
   const inStrip = (x: number, y: number, width: number, height: number, paint: () => void) => {
     context.save();
-    context.beginPath();
-    context.rect(x, y, width, height);
-    context.clip();
+    clipToRect(context, x, y, width, height);
     paint();
     context.restore();
   };
   for (const { left, width, cellsX } of panes.filter(({ top }) => top === first?.top)) {
     inStrip(left, 0, width, HEADING_HEIGHT, () => {
-      const start = columns.onScreen(cellsX, cellsX + width);
-      const end = columns.placeAt(start + width, lastColumn);
+      const [start, end] = columns.placesOnScreen(cellsX, width, lastColumn);
       const hasRoom = spaced((text) => context.measureText(text).width + 2);
-      for (let col = columns.placeAt(start, lastColumn); col <= end; col += 1) {
+      for (let col = start; col <= end; col += 1) {
         const size = columns.size(col);
         const x = left + columns.onScreen(columns.start(col), columns.start(col + 1)) - cellsX;
         const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
@@ -164,9 +159,8 @@ function paintHeadings(
   }
   for (const { top, height, cellsY } of panes.filter(({ left }) => left === first?.left)) {
     inStrip(numbersLeft, top, HEADING_WIDTH, height, () => {
-      const end = rows.placeAt(cellsY + height, lastRow);
       const hasRoom = spaced(() => NUMBER_HEIGHT);
-      for (const row of rows.shownPlaces(rows.placeAt(cellsY, lastRow), end)) {
+      for (const row of rows.shownPlaces(...rows.placesOnScreen(cellsY, height, lastRow))) {
         const size = rows.size(row);
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
@@ -227,8 +221,7 @@ const FILTER_SIZE = 15;
 function paintFilterMarks(context: Context2d, sheet: OpenSheet): void {
   for (const { startRow, columns = [] } of sheet.worksheet.filteredRanges) {
     for (const col of columns) {
-      const place = { startRow, endRow: startRow, startCol: col, endCol: col };
-      const { x, y, width, height } = areaOfCells(sheet, place);
+      const { x, y, width, height } = areaOfCells(sheet, oneCell({ row: startRow, col }));
       if (width === 0 || height === 0) continue;
       const size = Math.min(FILTER_SIZE, width, height);
       const left = sheet.columns.isMirrored ? x + 1 : x + width - size - 2;

@@ -1,6 +1,6 @@
 // A small chart that fills its cell: a line, columns, or blocks for gains and losses.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, clipToRect } from "@orvane/core/canvas/context-2d";
 import type { SparklineMark } from "@orvane/core/models/workbook";
 import type { CellArea } from "../sheet/cell-areas.ts";
 import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
@@ -21,9 +21,7 @@ export function paintSparkline(context: Context2d, cell: CellArea, sparkline: Sp
   if (area.width <= 0 || area.height <= 0) return;
   context.save();
   // An axis of its own may end before the numbers do.
-  context.beginPath();
-  context.rect(cell.x, cell.y, cell.width, cell.height);
-  context.clip();
+  clipToRect(context, cell.x, cell.y, cell.width, cell.height);
   if (sparkline.group.kind === "line") paintLine(context, area, sparkline);
   else paintColumns(context, area, sparkline);
   context.restore();

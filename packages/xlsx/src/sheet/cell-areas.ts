@@ -1,6 +1,7 @@
 // Where cells lie, in CSS pixels at zoom 1 from the corner of the first one.
 
 import type { CellRange, SheetCell } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { cellsOfRow, mergeAt, type OpenSheet } from "./open-sheet.ts";
 
 export interface CellArea {
@@ -11,11 +12,18 @@ export interface CellArea {
 }
 
 /** All of a cell: several places where it is merged. */
-export function wholeCell(
-  sheet: OpenSheet,
-  { row, col }: Pick<SheetCell, "row" | "col">,
-): CellRange {
-  return mergeAt(sheet, row, col) ?? { startRow: row, endRow: row, startCol: col, endCol: col };
+export function wholeCell(sheet: OpenSheet, { row, col }: CellAddress): CellRange {
+  return mergeAt(sheet, row, col) ?? oneCell({ row, col });
+}
+
+export function oneCell({ row, col }: CellAddress): CellRange {
+  return { startRow: row, endRow: row, startCol: col, endCol: col };
+}
+
+/** The first one of merged cells. */
+export function cornerOf(sheet: OpenSheet, place: CellAddress): CellAddress {
+  const { startRow, startCol } = wholeCell(sheet, place);
+  return { row: startRow, col: startCol };
 }
 
 export function areaOfCells(

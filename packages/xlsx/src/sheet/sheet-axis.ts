@@ -65,6 +65,12 @@ export class SheetAxis {
     return low;
   }
 
+  /** The first and the last place of a stretch of the screen. */
+  placesOnScreen(start: number, length: number, last: number): [first: number, last: number] {
+    const from = this.onScreen(start, start + length);
+    return [this.placeAt(from, last), this.placeAt(from + length, last)];
+  }
+
   /** The first place of a stretch that isn't hidden. */
   firstShown(first: number, last: number): number | undefined {
     if (first > last) return undefined;

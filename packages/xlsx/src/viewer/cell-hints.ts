@@ -9,7 +9,7 @@ import {
   installCommentUiStyles,
 } from "@orvane/core/viewer/comments/comment-styles";
 import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
-import { wholeCell } from "../sheet/cell-areas.ts";
+import { cornerOf, wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
 import { cellSeenAt, textOfCutCell } from "../sheet/cut-text.ts";
 import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
@@ -243,11 +243,6 @@ function placeBelow(
 ): SurfacePoint {
   const x = Math.max(0, Math.min(left, clientWidth - CARD_WIDTH));
   return { x, y: bottom + height <= clientHeight ? bottom : Math.max(0, top - height) };
-}
-
-function cornerOf(sheet: OpenSheet, place: CellAddress): CellAddress {
-  const { startRow, startCol } = wholeCell(sheet, place);
-  return { row: startRow, col: startCol };
 }
 
 function commentAt(sheet: OpenSheet, place: CellAddress): CellComment | undefined {

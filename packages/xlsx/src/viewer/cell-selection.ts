@@ -2,8 +2,8 @@
 
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
-import { isEmpty } from "../sheet/cell-areas.ts";
-import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
+import { isEmpty, oneCell, wholeCell } from "../sheet/cell-areas.ts";
+import { cellsOfRow, type OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 
 export interface CellSelection {
@@ -30,10 +30,9 @@ export function rangeOf(
   end: CellAddress = { row: sheet.lastRow, col: sheet.lastColumn },
 ): CellRange {
   const isWhole = hasWholeRows || hasWholeColumns;
-  const corners = [anchor, focus].map(({ row, col }): CellRange => {
-    const merged = isWhole ? undefined : mergeAt(sheet, row, col);
-    return merged ?? { startRow: row, endRow: row, startCol: col, endCol: col };
-  });
+  const corners = [anchor, focus].map((place) =>
+    isWhole ? oneCell(place) : wholeCell(sheet, place),
+  );
   const range = {
     startRow: Math.min(...corners.map(({ startRow }) => startRow)),
     endRow: Math.max(...corners.map(({ endRow }) => endRow)),

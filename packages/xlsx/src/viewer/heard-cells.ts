@@ -6,8 +6,9 @@ import { columnName } from "@orvane/core/formulas/column-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
+import { cornerOf } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cellsOfRow, mergeAt, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
 import { panesOf, type SheetWindow } from "../sheet/sheet-window.ts";
 import type { SheetSurface } from "./sheet-surface.ts";
 
@@ -105,17 +106,15 @@ export class HeardCells {
 }
 
 function rowOf({ sheet, focus }: HeardSheet, left: HeardRow | undefined): HeardRow {
-  const { row } = firstOf(sheet, focus);
+  const { row } = cornerOf(sheet, focus);
   return left?.row === row ? left : new HeardRow(row);
 }
 
 function columnsInSight({ sheet, window }: HeardSheet): readonly number[] {
   const { columns, lastColumn } = sheet;
-  const places = panesOf(sheet, window).flatMap(({ cellsX, width }) => {
-    const start = columns.onScreen(cellsX, cellsX + width);
-    const end = columns.placeAt(start + width, lastColumn);
-    return columns.shownPlaces(columns.placeAt(start, lastColumn), end);
-  });
+  const places = panesOf(sheet, window).flatMap(({ cellsX, width }) =>
+    columns.shownPlaces(...columns.placesOnScreen(cellsX, width, lastColumn)),
+  );
   return [...new Set(places)];
 }
 
@@ -148,7 +147,7 @@ class HeardRow {
     const told = new Set<HTMLElement>();
     let picked: HTMLElement | undefined;
     for (const col of columns) {
-      const cell = this.#tellCell(heard, firstOf(heard.sheet, { row: this.row, col }));
+      const cell = this.#tellCell(heard, cornerOf(heard.sheet, { row: this.row, col }));
       if (!told.has(cell)) cell.ariaColIndex = String(col);
       told.add(cell);
       if (col === heard.focus.col) picked = cell;
@@ -169,12 +168,6 @@ class HeardRow {
     if (cell.ariaSelected !== isPicked) cell.ariaSelected = isPicked;
     return cell;
   }
-}
-
-/** Merged cells are one. */
-function firstOf(sheet: OpenSheet, { row, col }: CellAddress): CellAddress {
-  const merged = mergeAt(sheet, row, col);
-  return merged ? { row: merged.startRow, col: merged.startCol } : { row, col };
 }
 
 function elementOf(role: "row" | "gridcell"): HTMLElement {

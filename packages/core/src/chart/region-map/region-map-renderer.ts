@@ -2,6 +2,7 @@
 // regions, and is fetched with the first map.
 
 import { type GeoPath, geoEqualEarth, geoIdentity, geoPath } from "d3-geo";
+import { clipToRect } from "../../canvas/context-2d.ts";
 import { colorToCss, parseColor } from "../../drawingml/colours.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
@@ -65,9 +66,7 @@ export const regionMapRenderer: CustomChartRenderer = {
           : geoEqualEarth().rotate([-11, 0]).fitExtent(corners, target);
       const path = geoPath(projection, context);
       context.save();
-      context.beginPath();
-      context.rect(plot.x, plot.y, plot.w, plot.h);
-      context.clip();
+      clipToRect(context, plot.x, plot.y, plot.w, plot.h);
       context.strokeStyle = "#FFFFFF";
       context.lineWidth = 0.5 * scale;
       const fill = (shape: RegionShape, color: string) => {

@@ -1,6 +1,7 @@
 // A fill as an image of its own, as large as the picture that it covers or replaces.
 // Only the picture's frame is filled, not what other effects have added around it.
 
+import { clipToRect } from "../../canvas/context-2d.ts";
 import { createSurface, releaseSurface } from "../../canvas/surfaces.ts";
 import { withStrictBrushSurfaces } from "../../drawingml/brush-surface.ts";
 import { parseColor } from "../../drawingml/colours.ts";
@@ -118,9 +119,7 @@ function paintImage(
   { width, height }: { readonly width: number; readonly height: number },
   rotationOfHost: number,
 ): void {
-  context.beginPath();
-  context.rect(0, 0, width, height);
-  context.clip();
+  clipToRect(context, 0, 0, width, height);
   context.globalAlpha = fill.alpha ?? 1;
   let covered = { x: 0, y: 0, w: width, h: height };
   if (rotationOfHost !== 0) {

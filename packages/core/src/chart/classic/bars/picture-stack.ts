@@ -1,6 +1,7 @@
 // Bars filled with copies of a picture: each as high as the picture asks for, or each
 // standing for a number of units.
 
+import { clipToRect } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { PlotSpace } from "../cartesian/plot-space.ts";
 import { currentFillLookup } from "../pictures/fill-lookup.ts";
@@ -31,9 +32,7 @@ export function paintPictureStack(space: PlotSpace, body: BarBody): boolean {
   if (!(copy > 0) || length / copy > MOST_COPIES) return false;
 
   context.save();
-  context.beginPath();
-  context.rect(box.x, box.y, box.w, box.h);
-  context.clip();
+  clipToRect(context, box.x, box.y, box.w, box.h);
   for (let from = 0; from < length; from += copy) {
     paintPictureFillRect(
       context,

@@ -1,5 +1,6 @@
 // Paints a box with its whiskers, where the bar of one value would stand.
 
+import { clipToRect } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { PlotSpace } from "../cartesian/plot-space.ts";
 import type { LabelPlace } from "../labels/xy-labels.ts";
@@ -21,9 +22,7 @@ export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boo
   const radius = Math.min((MARKER_PT * scale) / 2, box.w / 4);
 
   context.save();
-  context.beginPath();
-  context.rect(plot.x, plot.y - radius, plot.w, plot.h + 2 * radius);
-  context.clip();
+  clipToRect(context, plot.x, plot.y - radius, plot.w, plot.h + 2 * radius);
   context.strokeStyle = "#595959";
   context.lineWidth = LINE_PT * scale;
   context.beginPath();

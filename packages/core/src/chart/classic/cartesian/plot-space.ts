@@ -1,6 +1,7 @@
 // Where a value of a series lies on the canvas. Series on different axes have spaces of
 // their own in the same plot.
 
+import { clipToRect } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
@@ -70,9 +71,7 @@ export function seriesSpaces(
 
 /** Lines may touch the plot's edge but not leave it. */
 export function clipToPlot({ context, plot }: PlotSpace, margin: number): void {
-  context.beginPath();
-  context.rect(plot.x - margin, plot.y - margin, plot.w + 2 * margin, plot.h + 2 * margin);
-  context.clip();
+  clipToRect(context, plot.x - margin, plot.y - margin, plot.w + 2 * margin, plot.h + 2 * margin);
 }
 
 /** Whether a point stands between the ends that its axis was given. */

@@ -1,7 +1,7 @@
 // Puts a data label beside its point: above, below, to a side or onto it, inside the
 // bounds that it must not leave, or where its author moved it.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
+import { type Context2d, strokeLine } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { LabelPosition } from "../../series-model.ts";
 import type { ChartSurface } from "../chart-painting.ts";
@@ -71,9 +71,6 @@ export function paintLeaderLine(
   context.strokeStyle = "#a6a6a6";
   context.lineWidth = 0.75 * scale;
   context.setLineDash([]);
-  context.beginPath();
-  context.moveTo(x, y);
-  context.lineTo(end.x, end.y);
-  context.stroke();
+  strokeLine(context, x, y, end.x, end.y);
   context.restore();
 }

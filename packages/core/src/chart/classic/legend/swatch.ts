@@ -1,7 +1,7 @@
 // The small sign that stands for a series or a point in the legend, in a data table
 // and in labels that show their key.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
+import { type Context2d, strokeLine } from "../../../canvas/context-2d.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartLine } from "../../look-model.ts";
@@ -77,10 +77,7 @@ export function paintSwatch(
     }
   } else if (swatchStyle === "line") {
     if (applyChartLine(context, outline, scale, { color, width: 2 * scale }, box)) {
-      context.beginPath();
-      context.moveTo(x, middle);
-      context.lineTo(x + width, middle);
-      context.stroke();
+      strokeLine(context, x, middle, x + width, middle);
     }
   }
   if (marker) paintMarker(context, marker, x + width / 2, middle, scale);

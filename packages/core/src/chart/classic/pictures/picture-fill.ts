@@ -1,7 +1,7 @@
 // Fills a rectangle with a picture, stretched or tiled. The picture is there already,
 // or it is not painted.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
+import { type Context2d, clipToRect } from "../../../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../../../drawingml/drawing-records.ts";
 import { OoxmlError } from "../../../errors/coded-errors.ts";
 import { paintPictureFill } from "../../../image/picture-fill.ts";
@@ -26,9 +26,7 @@ export function paintPictureFillRect(
   const turn = { rotationDeg: rotation, flipH: false, flipV: false };
   const frame = { box: rect, unitsPerPoint: scale, turn };
   context.save();
-  context.beginPath();
-  context.rect(x, y, w, h);
-  context.clip();
+  clipToRect(context, x, y, w, h);
   const isPainted = paintPictureFill(context, fill, image, frame);
   context.restore();
   return isPainted;

@@ -1,7 +1,7 @@
 // Text boxes and shapes that the author put anywhere on a chart, painted over everything else.
 // Lines break between words only; one that is too long is cut off by the box.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
+import { type Context2d, clipToRect } from "../../../canvas/context-2d.ts";
 import { drawShape } from "../../../drawingml/draw-shape.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { liesOnSide } from "../../../drawingml/lies-on-side.ts";
@@ -93,9 +93,7 @@ function paintText(
   const free = innerHeight - lines.reduce((sum, { line }) => sum + heightOf(line), 0);
   const share = { t: 0, ctr: 0.5, b: 1 }[box.verticalAnchor ?? "t"];
 
-  context.beginPath();
-  context.rect(x, y, w, h);
-  context.clip();
+  clipToRect(context, x, y, w, h);
   if (isStacked) {
     const runs = runsOfLines(lines.map(({ line }) => line));
     const longest = box.wrap === "none" ? Number.POSITIVE_INFINITY : innerHeight;
