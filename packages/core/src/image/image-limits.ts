@@ -31,12 +31,14 @@ export function checkSourceSize({ width, height }: Size, pixelLimit = MAX_SOURCE
   }
 }
 
-export function checkRetainedSize({ width, height }: Size, pixelLimit = MAX_RETAINED_PIXELS): void {
+export function checkSides({ width, height }: Size): void {
   const side = Math.max(width, height);
   if (side > MAX_IMAGE_SIDE) {
     throw new OoxmlDecodedImageLimitError("image-dimension", MAX_IMAGE_SIDE, side);
   }
-  if (width * height > pixelLimit) {
-    throw new OoxmlDecodedImageLimitError("image-pixels", pixelLimit, width * height);
-  }
+}
+
+export function checkRetainedSize(size: Size, pixelLimit = MAX_RETAINED_PIXELS): void {
+  checkSides(size);
+  checkSourceSize(size, pixelLimit);
 }

@@ -9,7 +9,7 @@ import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
 import { checkRetainedSize, type Size } from "./image-limits.ts";
-import type { PictureTiles, TilePadding } from "./picture-tiles.ts";
+import type { PictureTiles } from "./picture-tiles.ts";
 import { isCropped, visibleFraction } from "./source-crop.ts";
 
 interface TileCell {
@@ -82,8 +82,11 @@ function renderTileCell(
   return { surface, tileWidth, tileHeight };
 }
 
-/** A crop cuts off what effects added. */
-export function tilePadding(image: DrawableImage, srcRect: Crop | undefined): TilePadding {
+/**
+ * How many further tiles reach into an area, on each side, when effects make a picture larger. A
+ * crop cuts off what they added.
+ */
+function tilePadding(image: DrawableImage, srcRect: Crop | undefined) {
   const frame = contentFrameOf(image);
   if (!frame || isCropped(srcRect)) return { padX: 0, padY: 0 };
   const across = Math.max(frame.x, image.width - frame.x - frame.width);

@@ -10,7 +10,7 @@ import { radians } from "../radians.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
 import type { Size } from "./image-limits.ts";
-import { paintPictureTiles, tilePadding } from "./paint-picture-tiles.ts";
+import { paintPictureTiles } from "./paint-picture-tiles.ts";
 import { planPictureTiles } from "./picture-tiles.ts";
 
 export interface PictureFillFrame {
@@ -72,13 +72,10 @@ function tilePicture(
   covered: Rect,
 ): boolean {
   const { x, y, w, h } = box;
-  const tiles = planPictureTiles(
-    fill,
-    ownSize,
-    { width: w, height: h },
-    unitsPerPoint,
-    { ...covered, x: covered.x - x, y: covered.y - y },
-    tilePadding(image, fill.srcRect),
-  );
+  const tiles = planPictureTiles(fill, ownSize, { width: w, height: h }, unitsPerPoint, {
+    ...covered,
+    x: covered.x - x,
+    y: covered.y - y,
+  });
   return tiles !== undefined && paintPictureTiles(context, image, fill.srcRect, tiles, x, y);
 }

@@ -5,19 +5,16 @@ const picture = { width: 96, height: 48 };
 const box = { width: 100, height: 100 };
 
 test.each<[string, TiledPicture, number[]]>([
-  ["from the corner", {}, [72, 36, 0, 0, 0, 0, 2, 3]],
-  ["at the picture's resolution", { dpi: 192 }, [36, 18, 0, 0, 0, 0, 3, 6]],
-  ["around the middle", { tile: { algn: "ctr" } }, [72, 36, 14, 32, -1, -1, 3, 3]],
-  ["with an offset", { tile: { tx: 127_000, ty: -127_000 } }, [72, 36, 10, -10, -1, 0, 3, 4]],
+  ["from the corner", {}, [72, 36, 0, 0]],
+  ["at the picture's resolution", { dpi: 192 }, [36, 18, 0, 0]],
+  ["around the middle", { tile: { algn: "ctr" } }, [72, 36, 14, 32]],
+  ["with an offset", { tile: { tx: 127_000, ty: -127_000 } }, [72, 36, 10, -10]],
   [
     "of what a crop leaves, scaled",
     { tile: { sx: 2, algn: "br" }, srcRect: { l: 0.5, t: 0, r: 0, b: -1 } },
-    [72, 72, 28, 28, -1, -1, 2, 2],
+    [72, 72, 28, 28],
   ],
-])("tiles cover a box %s", (_name, fill, expected) => {
-  const tiles = planPictureTiles(fill, picture, box, 1);
-  const { tileWidth, tileHeight, originX, originY, firstColumn, firstRow, columns, rows } = tiles!;
-  expect([tileWidth, tileHeight, originX, originY, firstColumn, firstRow, columns, rows]).toEqual(
-    expected,
-  );
+])("tiles lie in a box %s", (_name, fill, expected) => {
+  const { tileWidth, tileHeight, originX, originY } = planPictureTiles(fill, picture, box, 1)!;
+  expect([tileWidth, tileHeight, originX, originY]).toEqual(expected);
 });

@@ -24,19 +24,7 @@ export interface PictureTiles {
   /** Tiles with an odd column are mirrored when `flipX`, with an odd row when `flipY`. */
   readonly flipX: boolean;
   readonly flipY: boolean;
-  /** The tiles that it takes to cover the area. */
-  readonly firstColumn: number;
-  readonly firstRow: number;
-  readonly columns: number;
-  readonly rows: number;
-  readonly repetitions: number;
   readonly covered: Rect;
-}
-
-/** How many further tiles reach into an area, on each side, when effects make a picture larger. */
-export interface TilePadding {
-  readonly padX: number;
-  readonly padY: number;
 }
 
 const POINTS_PER_INCH = 72;
@@ -51,7 +39,6 @@ export function planPictureTiles(
   box: Size,
   unitsPerPoint: number,
   covered: Rect = { x: 0, y: 0, w: box.width, h: box.height },
-  { padX, padY }: TilePadding = { padX: 0, padY: 0 },
 ): PictureTiles | undefined {
   const visible = visibleFraction(srcRect);
   const unitsPerPixel = (POINTS_PER_INCH / (dpi > 0 ? dpi : 96)) * unitsPerPoint;
@@ -63,10 +50,6 @@ export function planPictureTiles(
   const unitsPerEmu = unitsPerPoint / EMU_PER_POINT;
   const originX = (box.width - tileWidth) * alongWidth + (tile.tx ?? 0) * unitsPerEmu;
   const originY = (box.height - tileHeight) * alongHeight + (tile.ty ?? 0) * unitsPerEmu;
-  const firstColumn = Math.floor((covered.x - originX) / tileWidth) - padX;
-  const firstRow = Math.floor((covered.y - originY) / tileHeight) - padY;
-  const columns = Math.ceil((covered.x + covered.w - originX) / tileWidth) + padX - firstColumn;
-  const rows = Math.ceil((covered.y + covered.h - originY) / tileHeight) + padY - firstRow;
   return {
     tileWidth,
     tileHeight,
@@ -74,11 +57,6 @@ export function planPictureTiles(
     originY,
     flipX: tile.flip === "x" || tile.flip === "xy",
     flipY: tile.flip === "y" || tile.flip === "xy",
-    firstColumn,
-    firstRow,
-    columns,
-    rows,
-    repetitions: columns * rows,
     covered,
   };
 }

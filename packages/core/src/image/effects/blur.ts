@@ -1,8 +1,9 @@
 // Gaussian blur in two passes, one along the rows and one along the columns. Colours
 // are weighted by their alpha, and beyond the edges everything is transparent.
 
+import { checkSides } from "../image-limits.ts";
 import { type EffectGeometry, type EffectImage, pixelCount } from "./composite.ts";
-import { checkActivePixels, checkSides, MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
+import { checkActivePixels, MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
 
 export interface BlurPlan extends EffectGeometry {
   readonly work: number;

@@ -5,8 +5,8 @@
 import type { BlendMode } from "../../drawingml/effect-records.ts";
 import type { ContentFrame } from "../content-frame.ts";
 import type { Size } from "../image-limits.ts";
+import { checkSides } from "../image-limits.ts";
 import type { Pixels } from "../pixel-pass.ts";
-import { checkSides } from "./work-budget.ts";
 
 export interface EffectGeometry extends Size {
   readonly frame: ContentFrame;

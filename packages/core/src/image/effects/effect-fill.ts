@@ -8,12 +8,7 @@ import { parseColor } from "../../drawingml/colours.ts";
 import type { Fill, ImageFill } from "../../drawingml/drawing-records.ts";
 import { EMU_PER_POINT } from "../../drawingml/emu.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
-import { insetRect } from "../../drawingml/rect-bounds.ts";
-import { radians } from "../../radians.ts";
-import { contentFrameOf } from "../content-frame.ts";
-import { drawCroppedImage } from "../draw-cropped-image.ts";
-import { paintPictureTiles, tilePadding } from "../paint-picture-tiles.ts";
-import { planPictureTiles } from "../picture-tiles.ts";
+import { paintPictureFill } from "../picture-fill.ts";
 import { type EffectGeometry, type EffectImage, transparentImage } from "./composite.ts";
 import { type ImageEffectRecipe, samplingOf } from "./recipe.ts";
 import { unsupportedEffect } from "./work-budget.ts";
@@ -63,25 +58,24 @@ export function renderEffectFill(
     const [pixelsAcross, pixelsDown] = [EMU_PER_POINT / ex, EMU_PER_POINT / ey];
     context.translate(frame.x, frame.y);
     context.scale(pixelsAcross, pixelsDown);
-    const size = { width: frame.width / pixelsAcross, height: frame.height / pixelsDown };
+    const box = { x: 0, y: 0, w: frame.width / pixelsAcross, h: frame.height / pixelsDown };
     const rotation = fillRotation(recipe);
     if (fill.fillType === "image") {
       const image = images.get(fill);
       if (!image) throw unsupportedEffect("Image fill source unavailable");
-      paintImage(context, fill, image, size, fill.rotWithShape === false ? rotation : 0);
+      clipToRect(context, 0, 0, box.w, box.h);
+      const turn = { rotationDeg: rotation, flipH: false, flipV: false };
+      const isPainted = paintPictureFill(context, fill, image, { box, unitsPerPoint: 1, turn });
+      if (!isPainted && fill.tile) throw unsupportedEffect("Image fill surface unavailable");
     } else {
       const brush = withStrictBrushSurfaces(() =>
-        fillBrush(fill, context, {
-          rect: { x: 0, y: 0, w: size.width, h: size.height },
-          rotation,
-          patternScale: 1,
-        }),
+        fillBrush(fill, context, { rect: box, rotation, patternScale: 1 }),
       );
       if (!brush || (fill.fillType === "pattern" && typeof brush === "string")) {
         throw unsupportedEffect("Malformed or unavailable image-effect fill brush");
       }
       context.fillStyle = brush;
-      context.fillRect(0, 0, size.width, size.height);
+      context.fillRect(0, 0, box.w, box.h);
     }
     const { data } = context.getImageData(0, 0, width, height);
     return { data, width, height, frame };
@@ -109,35 +103,4 @@ function solidImage(color: string, geometry: EffectGeometry): EffectImage {
 /** A mirrored shape turns the other way. */
 function fillRotation({ hostRotation = 0, hostFlipH, hostFlipV }: ImageEffectRecipe): number {
   return (hostFlipH ?? false) === (hostFlipV ?? false) ? hostRotation : -hostRotation;
-}
-
-/** Lengths are points; the context's origin is the corner of the frame. */
-function paintImage(
-  context: OffscreenCanvasRenderingContext2D,
-  fill: ImageFill,
-  image: ImageBitmap,
-  { width, height }: { readonly width: number; readonly height: number },
-  rotationOfHost: number,
-): void {
-  clipToRect(context, 0, 0, width, height);
-  context.globalAlpha = fill.alpha ?? 1;
-  let covered = { x: 0, y: 0, w: width, h: height };
-  if (rotationOfHost !== 0) {
-    context.translate(width / 2, height / 2);
-    context.rotate(radians(-rotationOfHost));
-    context.translate(-width / 2, -height / 2);
-    const diagonal = Math.hypot(width, height);
-    covered = { x: (width - diagonal) / 2, y: (height - diagonal) / 2, w: diagonal, h: diagonal };
-  }
-  if (!fill.tile) {
-    const { x, y, w, h } = insetRect({ x: 0, y: 0, w: width, h: height }, fill.fillRect);
-    drawCroppedImage(context, image, fill.srcRect, x, y, w, h);
-    return;
-  }
-  const picture = contentFrameOf(image) ?? image;
-  const padding = tilePadding(image, fill.srcRect);
-  const tiles = planPictureTiles(fill, picture, { width, height }, 1, covered, padding);
-  if (tiles && !paintPictureTiles(context, image, fill.srcRect, tiles, 0, 0)) {
-    throw unsupportedEffect("Image fill surface unavailable");
-  }
 }

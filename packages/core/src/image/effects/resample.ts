@@ -3,13 +3,14 @@
 
 import { type Affine, invert, transformPoint } from "../../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { checkSides } from "../image-limits.ts";
 import {
   type EffectGeometry,
   type EffectImage,
   pixelCount,
   transparentImage,
 } from "./composite.ts";
-import { checkSides, MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
+import { MAX_EFFECT_WORK, workLimitError } from "./work-budget.ts";
 
 const MAX_TRANSFORMED_BYTES = 2 ** 25;
 

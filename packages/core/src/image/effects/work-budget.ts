@@ -3,7 +3,7 @@
 
 import { OoxmlDecodedImageLimitError, OoxmlError } from "../../errors/coded-errors.ts";
 import { isCount } from "../../errors/record-checks.ts";
-import { MAX_IMAGE_SIDE, MAX_RETAINED_PIXELS, type Size } from "../image-limits.ts";
+import { MAX_RETAINED_PIXELS } from "../image-limits.ts";
 
 export const MAX_EFFECTS = 64;
 export const MAX_EFFECT_WORK = 2 ** 27;
@@ -32,13 +32,6 @@ export function workLimitError(
     limit,
     isCount(observed) ? observed : Number.MAX_SAFE_INTEGER,
   );
-}
-
-export function checkSides({ width, height }: Size): void {
-  const side = Math.max(width, height);
-  if (side > MAX_IMAGE_SIDE) {
-    throw new OoxmlDecodedImageLimitError("image-dimension", MAX_IMAGE_SIDE, side);
-  }
 }
 
 /** Pixels that are held at once. */
