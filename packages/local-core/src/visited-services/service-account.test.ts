@@ -256,6 +256,22 @@ test("an older part of a conversation that came too late is there when its page 
   );
   expect(await ask()).toMatchObject({ ok: true, data: { has_older: true } });
   expect(asked).toHaveLength(1);
+
+  // Whoever went elsewhere meanwhile comes back to the latest messages.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const second = ask();
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await second;
+  void account.command("{}", "conv.close", { convStreamId: "session:a" });
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  told.mockClear();
+  socket.send(JSON.stringify({ kind: "answer", id: asked[1], value }));
+  await vi.waitFor(() =>
+    expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]),
+  );
+  void ask();
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
 });
 
 test("what was never seen says at once that there is no connection", async () => {

@@ -114,8 +114,11 @@ export class ServiceAccount {
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
-  /** Older parts of conversations that came so late that their page has to ask for them anew. */
-  readonly #late = new Map<string, string>();
+  /**
+   * Older parts of conversations that came so late that their page has to ask for them anew. Undefined
+   * until they come: whoever went elsewhere wants them no more.
+   */
+  readonly #late = new Map<string, string | undefined>();
   readonly #toldOf = new ToldConversations(async (place) => {
     const context = JSON.stringify({ windowId: "notices", traceId: randomUUID() });
     await this.#checkedAnswer(context, "conv.open", place).catch((error) =>
@@ -320,14 +323,16 @@ export class ServiceAccount {
     const patience = this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS;
     const timer = setTimeout(() => {
       this.#overdue.add(timer);
+      this.#late.set(asked, undefined);
       this.#tellState();
       overdue.resolve(undefined);
     }, patience).unref();
     const answer = asking
       .then((said) => {
+        const isLate = this.#overdue.has(timer) && this.#late.has(asked);
         // Nothing else keeps it, and the next try would take as long.
-        if (said !== undefined && this.#overdue.has(timer) && showsOlder(said))
-          this.#late.set(asked, said);
+        if (isLate && said !== undefined && showsOlder(said)) this.#late.set(asked, said);
+        else this.#late.delete(asked);
         return said;
       })
       .finally(() => {
@@ -350,7 +355,7 @@ export class ServiceAccount {
     const rev = this.#watch.revision();
     const asked = `${name} ${argsText}`;
     const late = this.#late.get(asked);
-    this.#late.delete(asked);
+    if (late !== undefined) this.#late.delete(asked);
     const answer =
       late ??
       (await this.#patiently(asked, this.#checkedAnswer(context, name, argsText, true))) ??
