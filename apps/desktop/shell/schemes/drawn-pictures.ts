@@ -54,7 +54,8 @@ export class DrawnPictures {
   ): Promise<HostResponse> {
     const { dimensions: size, isMoving, body } = await withSize(media.body);
     const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
-    const width = Number(shownWidth.exec(search)?.[1] ?? MAX_IMAGE_SIDE);
+    // What comes without a place for a copy is one already, however tall.
+    const width = Number((media.keepCopy && shownWidth.exec(search)?.[1]) ?? MAX_IMAGE_SIDE);
     const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
     const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
     // A copy that saves less than half is none.

@@ -174,7 +174,7 @@ test("windows that show a picture smaller than it is share one copy, which is ke
           contentType: "image/png",
           contentLength: 90_000,
           streamId,
-          copyPlace,
+          ...(!path.includes("copied") && { copyPlace }),
         };
       },
       readMedia: async (id) => {
@@ -203,7 +203,7 @@ test("windows that show a picture smaller than it is share one copy, which is ke
   expect(orders).toEqual([{ original: pngOf(3000), mostWidth: 960 }]);
   await expect.poll(() => kept).toEqual([[copyPlace, small]]);
   // Nothing is gained by a copy of these, and who looks closely gets the picture itself.
-  for (const path of ["little?w=960", "oak?w=2048", "oak"])
+  for (const path of ["little?w=960", "copied?w=960", "oak?w=2048", "oak"])
     expect(await ask(`/_media/files/${path}`)).toEqual(["image/png", "90000", 90_000]);
   expect(orders).toHaveLength(1);
 });
@@ -216,7 +216,7 @@ test("of many photos, those that were asked for last are copied first", async ()
       fetchMedia: async (_account, path) => {
         const side = Number(/\d{4}/.exec(path));
         streams.set(path, pngOf(side));
-        return { status: 200, contentType: "image/png", streamId: path };
+        return { status: 200, contentType: "image/png", streamId: path, copyPlace: { name: path } };
       },
       readMedia: async (id) => {
         const bytes = streams.get(id);
