@@ -1,4 +1,5 @@
 import type { ArtifactViewBridge, DesktopBridge } from "@orvane/protocol/bridge";
+import { Signal } from "@orvane/protocol/signal";
 import type { BridgeHost } from "../../platform/host.ts";
 import { createCoreChannel } from "./core-channel.ts";
 
@@ -30,14 +31,9 @@ function createCloseRequests(host: BridgeHost): (handler: () => boolean) => () =
 
 function createArtifactView(host: BridgeHost): ArtifactViewBridge {
   const callbacksOf = (channel: string) => {
-    const callbacks = new Set<(slotId: string, reason?: string) => void>();
-    host.listen(channel, (slotId, reason) => {
-      for (const callback of [...callbacks]) callback(slotId as string, reason as string);
-    });
-    return (callback: (slotId: string, reason?: string) => void) => {
-      callbacks.add(callback);
-      return () => callbacks.delete(callback);
-    };
+    const told = new Signal<[slotId: string, reason?: string]>();
+    host.listen(channel, (slotId, reason) => told.fire(slotId as string, reason as string));
+    return told.on;
   };
   return {
     open: async (slotId, content) => void (await host.request("artifact:open", slotId, content)),
