@@ -191,14 +191,7 @@ export class LiveQuery {
     const decision = this.#decide(data, event);
     if (decision.kind === "refetch") void this.refetch(event.rev);
     else if (decision.kind === "ignore") this.#emit({ ...this.#state, rev: event.rev });
-    else
-      this.#emit({
-        status: "success",
-        data: decision.data,
-        rev: event.rev,
-        error: null,
-        isRefetching: false,
-      });
+    else this.#emit({ ...this.#state, data: decision.data, rev: event.rev, error: null });
   }
 
   #applyResult(result: CoreResult): void {
