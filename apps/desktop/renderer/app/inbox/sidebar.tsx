@@ -159,10 +159,7 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   useSpokenMarks(latest, current.convStreamId);
   const archivedAgentIds = useArchivedAgentIds();
   const ordered = orderRows(rows, archivedAgentIds);
-  const [archivedOpen, setArchivedOpen] = useArchivedOpen(
-    current.agentId,
-    current.agentId !== null && archivedAgentIds.has(current.agentId),
-  );
+  const [archivedOpen, setArchivedOpen] = useArchivedOpen(current.agentId, archivedAgentIds);
   useConversationKeys(ordered, archivedOpen, current);
   if (byTopic) return <Topics current={current} />;
   if (inbox.isError) return <FailedPlace query={inbox} compact />;
@@ -224,15 +221,12 @@ function Topics({ current }: { readonly current: CurrentPlace }) {
   if (found.isLoading && !found.data) return <InboxListSkeleton />;
   if (found.isError) return <FailedPlace query={found} compact />;
   if (topics.length === 0) return <NoConversations />;
-  const isSession = current.convStreamId?.startsWith("session:");
   return (
     <>
       <TopicSections
         topics={topics}
         hasMore={hasMore}
-        activeSessionId={
-          isSession ? (current.convStreamId?.slice("session:".length) ?? null) : null
-        }
+        activeSessionId={/^session:(.+)/.exec(current.convStreamId ?? "")?.[1] ?? null}
         activeAgentId={current.agentId}
         archivedAgentIds={archivedAgentIds}
         onOpen={(sessionId, agentId) => openSession(agentId, sessionId)}

@@ -27,7 +27,11 @@ function groupTopics(topics: readonly TopicSession[]): TopicGroup[] {
 }
 
 /** The Archived section unfolds for what is shown in it, and folds only by hand. */
-export function useArchivedOpen(activeAgentId: string | null, isArchived: boolean) {
+export function useArchivedOpen(
+  activeAgentId: string | null,
+  archivedAgentIds: ReadonlySet<string>,
+) {
+  const isArchived = activeAgentId !== null && archivedAgentIds.has(activeAgentId);
   const [open, setOpen] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each other archived agent unfolds it again
   useEffect(() => {
@@ -88,10 +92,7 @@ export function TopicSections({
   onOpen,
 }: TopicSectionsProps) {
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
-  const [archivedOpen, setArchivedOpen] = useArchivedOpen(
-    activeAgentId,
-    activeAgentId !== null && archivedAgentIds.has(activeAgentId),
-  );
+  const [archivedOpen, setArchivedOpen] = useArchivedOpen(activeAgentId, archivedAgentIds);
   const [archived, active] = [true, false].map((wanted) =>
     groupTopics(topics.filter(({ agent }) => archivedAgentIds.has(agent.id) === wanted)),
   ) as [TopicGroup[], TopicGroup[]];
