@@ -28,7 +28,23 @@ export type TickMark = "none" | "in" | "out" | "cross";
 export type TickLabelPos = "nextTo" | "high" | "low" | "none";
 
 /** What all axes have. */
-export interface AxisCommon {
+/** The title of a chart, or of one of its axes. */
+export interface TitleModel {
+  /** Plain text, which may hold line breaks. */
+  readonly title?: string;
+  /** The text in pieces that look different. They are painted in place of `title`. */
+  readonly titleRichRuns?: readonly RichRun[];
+  readonly titleStyle?: BoxStyle;
+  readonly titleFontSizeHpt?: number;
+  readonly titleFontFace?: string;
+  /** Absent counts as true. */
+  readonly titleFontBold?: boolean;
+  readonly titleFontItalic?: boolean;
+  readonly titleFontColor?: string;
+  readonly titleManualLayout?: ManualLayout;
+}
+
+export interface AxisCommon extends TitleModel {
   /**
    * Where it stands on the other axis: at a value, a date or the number of a category, or else at
    * an end. By themselves, categories stand at zero, and values at the start, or in scatter
@@ -59,18 +75,8 @@ export interface AxisCommon {
   readonly fontBold?: boolean;
   readonly fontItalic?: boolean;
   readonly fontColor?: string;
-  readonly title?: string;
-  /** Only of titles that do not look alike throughout. */
-  readonly titleRichRuns?: readonly RichRun[];
-  readonly titleFontSizeHpt?: number;
-  readonly titleFontColor?: string;
-  readonly titleFontBold?: boolean;
-  readonly titleFontItalic?: boolean;
-  readonly titleFontFace?: string;
   readonly titleRotation?: number;
   readonly titleVerticalMode?: VerticalMode;
-  readonly titleManualLayout?: ManualLayout;
-  readonly titleStyle?: BoxStyle;
 }
 
 /** Of axes on which things stand by number. */

@@ -6,14 +6,13 @@
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";
 import type { PaintedWords } from "../painted-words.ts";
-import type { CategoryAxis, TextTurn, ValueAxis } from "./axis-model.ts";
+import type { AxisCommon, CategoryAxis, TextTurn, TitleModel, ValueAxis } from "./axis-model.ts";
 import type {
   BoxStyle,
   ChartexStyle,
   ChartLine,
   ChartTextBox,
   ManualLayout,
-  RichRun,
   ShapeStyle,
   TextStyle,
 } from "./look-model.ts";
@@ -53,7 +52,7 @@ export type ChartType =
   | "treemap"
   | "regionMap";
 
-export interface ChartModel {
+export interface ChartModel extends TitleModel {
   readonly chartType: ChartType;
   /**
    * The language in which numbers and dates are written. Readers of files leave it out:
@@ -142,18 +141,6 @@ export interface ChartModel {
     readonly barGroupIndex?: number;
     readonly seriesLines?: ChartLine;
   }[];
-  /** The title as plain text, which may hold line breaks. */
-  readonly title?: string;
-  /** The title's text in pieces that look different. They are painted in place of `title`. */
-  readonly titleRichRuns?: readonly RichRun[];
-  readonly titleStyle?: BoxStyle;
-  readonly titleFontSizeHpt?: number;
-  readonly titleFontFace?: string;
-  /** Absent counts as true. */
-  readonly titleFontBold?: boolean;
-  readonly titleFontItalic?: boolean;
-  readonly titleFontColor?: string;
-  readonly titleManualLayout?: ManualLayout;
   /** Absent for a title that lies flat. */
   readonly titleRotation?: TextTurn;
   readonly showLegend?: boolean;
@@ -172,11 +159,7 @@ export interface ChartModel {
   readonly legendStyle?: BoxStyle;
 
   /** A table of all values below the plot. */
-  readonly dataTable?: {
-    readonly fontSizeHpt?: number;
-    readonly fontFace?: string;
-    readonly fontBold?: boolean;
-    readonly fontItalic?: boolean;
+  readonly dataTable?: Pick<AxisCommon, "fontSizeHpt" | "fontFace" | "fontBold" | "fontItalic"> & {
     readonly showKeys?: boolean;
     readonly showHorzBorder?: boolean;
     readonly showVertBorder?: boolean;

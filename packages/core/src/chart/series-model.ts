@@ -12,7 +12,23 @@ import type { BoxStyle, ChartexStyle, ChartLine, ManualLayout, RichRun } from ".
  */
 export type BarShape = "box" | "cylinder" | "cone" | "coneToMax" | "pyramid" | "pyramidToMax";
 
-export interface ChartSeries {
+/** What a series has, or a single point of its own. */
+interface PointLook {
+  readonly color?: string;
+  readonly fill?: Fill;
+  readonly lineColor?: string;
+  readonly lineHidden?: boolean;
+  readonly lineWidthEmu?: number;
+  /** Shadows and glows of what stands for the values. */
+  readonly effects?: ShapeEffects;
+  readonly markerSymbol?: MarkerSymbol;
+  readonly markerSize?: number;
+  readonly markerFill?: Fill;
+  readonly markerLine?: ChartLine;
+  readonly chartexStyle?: ChartexStyle;
+}
+
+export interface ChartSeries extends PointLook {
   readonly name?: string;
   /** The value of each point; null where the point has none. */
   readonly values: readonly (number | null)[];
@@ -40,8 +56,6 @@ export interface ChartSeries {
   /** The shape of the series' bars in three-dimensional charts. */
   readonly barShape?: BarShape;
 
-  readonly color?: string;
-  readonly fill?: Fill;
   /**
    * How a picture fills a bar: stretched to its length, as often as it fits, or once for
    * every `pictureStackUnit` of the value.
@@ -73,20 +87,9 @@ export interface ChartSeries {
 
   readonly smooth?: boolean;
   readonly showMarker?: boolean;
-  readonly markerSymbol?: MarkerSymbol;
-  readonly markerSize?: number;
-  readonly markerFill?: Fill;
-  readonly markerLine?: ChartLine;
-  readonly lineColor?: string;
-  readonly lineHidden?: boolean;
-  readonly lineWidthEmu?: number;
-  /** Shadows and glows of what stands for the values. */
-  readonly effects?: ShapeEffects;
 
   readonly errBars?: readonly ErrorBars[];
   readonly trendLines?: readonly TrendLine[];
-
-  readonly chartexStyle?: ChartexStyle;
 
   /**
    * The values at which bars begin that don't stand on their axis. They are found while
@@ -164,22 +167,11 @@ export type MarkerSymbol =
   | "x";
 
 /** What one point has that its series has not. It wins member by member. */
-export interface PointOverride {
+export interface PointOverride extends PointLook {
   /** The point's place in the series. */
   readonly idx: number;
-  readonly color?: string;
-  readonly fill?: Fill;
-  readonly lineColor?: string;
-  readonly lineHidden?: boolean;
-  readonly lineWidthEmu?: number;
-  readonly effects?: ShapeEffects;
-  readonly markerSymbol?: MarkerSymbol;
-  readonly markerSize?: number;
-  readonly markerFill?: Fill;
-  readonly markerLine?: ChartLine;
   /** How far a slice is pulled out, in per cent of the radius. */
   readonly explosion?: number;
-  readonly chartexStyle?: ChartexStyle;
 }
 
 export interface DataLabels {

@@ -92,8 +92,8 @@ export interface VmlBrush {
   readonly origin?: readonly [number, number];
 }
 
-export interface ImageFill {
-  readonly fillType: "image";
+/** A picture, wherever it stands in a document. */
+export interface PictureRecord {
   readonly imagePath: string;
   readonly mimeType: string;
   /**
@@ -102,6 +102,14 @@ export interface ImageFill {
    */
   readonly svgImagePath?: string;
   readonly srcRect?: Crop;
+  readonly alpha?: number;
+  readonly duotone?: Duotone;
+  /** Effects that change the picture before it fills anything. */
+  readonly blipEffects?: readonly PictureEffect[];
+}
+
+export interface ImageFill extends PictureRecord {
+  readonly fillType: "image";
   readonly fillRect?: Edges;
   /** The picture fills the whole rectangle. It is there exactly where `tile` is not. */
   readonly stretch?: true;
@@ -111,10 +119,6 @@ export interface ImageFill {
    * is 96.
    */
   readonly dpi?: number;
-  readonly alpha?: number;
-  readonly duotone?: Duotone;
-  /** Effects that change the picture before it fills anything. */
-  readonly blipEffects?: readonly PictureEffect[];
   readonly rotWithShape?: boolean;
   /** The parts of a chart are filled with this colour where the picture can't be had. */
   readonly colorWithout?: string;

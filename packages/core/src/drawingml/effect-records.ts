@@ -30,10 +30,8 @@ export interface Glow {
 export interface SoftEdge {
   readonly radius: number;
 }
-export interface Reflection {
-  readonly blur: number;
-  readonly dist: number;
-  readonly dir: number;
+export interface Reflection
+  extends Pick<Shadow, "blur" | "dist" | "dir" | "kx" | "ky" | "algn" | "rotWithShape"> {
   /**
    * The reflection fades from the opacity `stA` at `stPos` to `endA` at `endPos`. Both
    * places are fractions of its length.
@@ -44,12 +42,8 @@ export interface Reflection {
   readonly endPos: number;
   readonly sx: number;
   readonly sy: number;
-  readonly kx?: number;
-  readonly ky?: number;
   /** The direction in which the reflection fades. */
   readonly fadeDir?: number;
-  readonly algn?: TileCorner;
-  readonly rotWithShape?: boolean;
 }
 
 export interface Blur {

@@ -24,14 +24,8 @@ export type MathNode =
   | { readonly kind: "sup"; readonly base: readonly MathNode[]; readonly sup?: readonly MathNode[] }
   | { readonly kind: "sub"; readonly base: readonly MathNode[]; readonly sub?: readonly MathNode[] }
   | {
-      readonly kind: "subSup";
-      readonly base: readonly MathNode[];
-      readonly sub?: readonly MathNode[];
-      readonly sup?: readonly MathNode[];
-    }
-  /** Both scripts stand before their base. */
-  | {
-      readonly kind: "sPre";
+      /** With "sPre", both scripts stand before their base. */
+      readonly kind: "subSup" | "sPre";
       readonly base: readonly MathNode[];
       readonly sub?: readonly MathNode[];
       readonly sup?: readonly MathNode[];

@@ -3,23 +3,16 @@
 
 import type { ChartModel } from "../chart/chart-model.ts";
 import type {
-  Crop,
-  Duotone,
   Edges,
   Fill,
   Line,
   PatternFill,
+  PictureRecord,
   Subpath,
   SubpathPaint,
   VerticalMode,
 } from "../drawingml/drawing-records.ts";
-import type {
-  Glow,
-  PictureEffect,
-  Reflection,
-  Shadow,
-  ShapeEffects,
-} from "../drawingml/effect-records.ts";
+import type { Glow, Reflection, Shadow, ShapeEffects } from "../drawingml/effect-records.ts";
 import type { MathNode } from "./equation.ts";
 
 /** What is known of a presentation before any of its slides is read. */
@@ -191,19 +184,12 @@ export interface Bevel {
   readonly prst: string;
 }
 
-export interface PictureElement extends ElementBase, Effects3D, ShapeEffects {
+export interface PictureElement extends ElementBase, Effects3D, ShapeEffects, PictureRecord {
   readonly type: "picture";
-  readonly imagePath: string;
-  readonly mimeType: string;
-  readonly svgImagePath?: string;
-  readonly srcRect?: Crop;
   /** The picture fills this part of its frame, which cuts off what reaches beyond it. */
   readonly fillRect?: Edges;
   /** It is as large as its frame allows without being stretched, and stands in the middle. */
   readonly keepsShape?: boolean;
-  readonly alpha?: number;
-  readonly blipEffects?: readonly PictureEffect[];
-  readonly duotone?: Duotone;
   readonly rotWithShape?: boolean;
   readonly prstGeom?: string;
   readonly prstAdjust?: readonly number[];

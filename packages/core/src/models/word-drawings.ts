@@ -3,19 +3,18 @@
 
 import type { ChartModel } from "../chart/chart-model.ts";
 import type {
-  Crop,
-  Duotone,
   Fill,
   GradientFill,
   ImageFill,
   Line,
   LineEnd,
   PatternFill,
+  PictureRecord,
   Subpath,
   SubpathPaint,
   VerticalMode,
 } from "../drawingml/drawing-records.ts";
-import type { PictureEffect, ShapeEffects } from "../drawingml/effect-records.ts";
+import type { ShapeEffects } from "../drawingml/effect-records.ts";
 import type { Block } from "./word-document.ts";
 import type { FontFacts, Revision } from "./word-text.ts";
 
@@ -42,17 +41,9 @@ export interface DrawingBase {
   readonly __anchorAcquisition?: AnchorAcquisition;
 }
 
-export interface ImageRun extends DrawingBase {
+export interface ImageRun extends DrawingBase, PictureRecord {
   readonly type: "image";
-  readonly imagePath: string;
-  readonly mimeType: string;
-  /** The file holds the same picture as a vector drawing, too. */
-  readonly svgImagePath?: string;
   readonly anchor?: boolean;
-  readonly srcRect?: Crop;
-  readonly alpha?: number;
-  readonly duotone?: Duotone;
-  readonly blipEffects?: readonly PictureEffect[];
 }
 
 export interface ChartRun extends DrawingBase {

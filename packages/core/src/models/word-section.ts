@@ -2,7 +2,7 @@
 // section stands on the document itself. Lengths are points.
 
 import type { StorySet } from "./word-document.ts";
-import type { Border } from "./word-text.ts";
+import type { ParagraphBorders } from "./word-text.ts";
 
 export interface PageGeometry {
   readonly pageWidth: number;
@@ -71,13 +71,10 @@ export type SectionStart = "continuous" | "nextPage" | "nextColumn" | "evenPage"
 export type TextDirection = "lrTb" | "tbRl" | "btLr" | "lrTbV" | "tbRlV" | "tbLrV";
 
 /** Ends a section. Its members say how the section before it is laid out. */
-export interface SectionBreak {
+export interface SectionBreak
+  extends Pick<FinalSection, "columns" | "textDirection" | "pageNumType" | "titlePage"> {
   readonly type: "sectionBreak";
   readonly kind?: SectionStart;
-  readonly columns?: Columns;
-  readonly textDirection?: TextDirection;
-  readonly pageNumType?: PageNumbering;
-  readonly titlePage?: boolean;
   readonly headers?: StorySet;
   readonly footers?: StorySet;
   readonly __sectionPlacement?: SectionPlacement;
@@ -102,15 +99,11 @@ export interface LineNumbering {
   readonly distancePt?: number;
 }
 
-export interface PageBorders {
+export interface PageBorders extends Pick<ParagraphBorders, "top" | "bottom" | "left" | "right"> {
   /** What the borders keep their distance from: the edge of the page, or its text. */
   readonly offsetFrom?: "page" | "text";
   readonly zOrder?: "front" | "back";
   readonly display?: "allPages" | "firstPage" | "notFirstPage";
-  readonly top?: Border | null;
-  readonly bottom?: Border | null;
-  readonly left?: Border | null;
-  readonly right?: Border | null;
 }
 
 export interface SectionPlacement {

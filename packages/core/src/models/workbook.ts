@@ -4,6 +4,7 @@
 
 import type { GradientFill } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";
+import type { WorksheetMeasures } from "../worker/worksheet-measures.ts";
 import type { DrawingLink, SlideElement } from "./slide.ts";
 
 export interface WorkbookModel {
@@ -120,13 +121,7 @@ export type WorksheetUnit =
   | { readonly kind: "finished"; readonly added: Partial<Worksheet>; readonly size: WorksheetSize };
 
 /** How much the sheet holds, which is compared with what the reader may take. */
-export interface WorksheetSize {
-  readonly rows: number;
-  readonly cells: number;
-  /** What all texts and formulas of the sheet take. */
-  readonly ownedUtf8Bytes: number;
-  readonly jsonBytes: number;
-}
+export type WorksheetSize = WorksheetMeasures;
 
 export interface SheetRow {
   readonly index: number;

@@ -51,12 +51,9 @@ export function resolveResourceOptions(options: ResourceOptions) {
   };
 }
 
-export interface ResourceMetricsSetup {
+export interface ResourceMetricsSetup
+  extends Pick<ResourceMetrics, "format" | "mode" | "policy" | "formatLimits"> {
   readonly enabled: boolean;
-  readonly format: DocumentFormat;
-  readonly mode: LoadMode;
-  readonly policy: ResourcePolicy;
-  readonly formatLimits?: FormatLimits;
   readonly onMetrics?: ResourceMetricsCallback;
   readonly emitToConsole?: boolean;
 }

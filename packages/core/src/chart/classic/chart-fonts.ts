@@ -4,6 +4,7 @@
 import { resolveChartFont } from "../../fonts/chart-font-families.ts";
 import { familyStack, signFamilyList } from "../../fonts/family-stack.ts";
 import { drawnWeight } from "../../fonts/family-weight.ts";
+import type { AxisCommon } from "../axis-model.ts";
 import type { ChartModel } from "../chart-model.ts";
 
 /** Titles are written in the major font, everything else in the minor one. */
@@ -35,4 +36,14 @@ export function fontText({ size, family, bold, italic }: ChartFont): string {
   // The list begins with the family that the chart names. Another may stand in for it.
   const weight = drawnWeight(first.replace(/^"|"$/g, ""), bold === true);
   return `${italic ? "italic " : ""}${weight === 400 ? "" : `${weight} `}${size}px ${family}`;
+}
+
+/** Of all texts but titles. Without a word, it is that of the theme. */
+export function statedFont(
+  chart: Parameters<typeof chartFontFamily>[0],
+  size: number,
+  stated: Pick<AxisCommon, "fontFace" | "fontBold" | "fontItalic"> = {},
+): string {
+  const { fontFace, fontBold: bold, fontItalic: italic } = stated;
+  return fontText({ size, family: chartFontFamily(chart, fontFace, "minor"), bold, italic });
 }

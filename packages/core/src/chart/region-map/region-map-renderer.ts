@@ -7,7 +7,7 @@ import { colorToCss, parseColor } from "../../drawingml/colours.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
 import { formatAxisValue } from "../classic/axes/value-axis.ts";
-import { chartFontFamily, fontText } from "../classic/chart-fonts.ts";
+import { statedFont } from "../classic/chart-fonts.ts";
 import type { ChartPainting } from "../classic/chart-painting.ts";
 import { fontSizeToUnits } from "../classic/chart-units.ts";
 import { measureLabel, paintLabel } from "../classic/labels/label-block.ts";
@@ -111,7 +111,7 @@ function paintColorScale(
     formatAxisValue(chart, valueFormat(chart), value, false),
   );
   context.save();
-  context.font = fontText({ size, family: chartFontFamily(chart, fontFace, "minor") });
+  context.font = statedFont(chart, size, { fontFace });
   const widest = Math.max(...texts.map((text) => context.measureText(text).width));
   const gap = size / 2;
   const isLeft = chart.legendPos === "l";

@@ -2,6 +2,7 @@
 // paths, regions, fonts and the setting of texts.
 
 import { type Affine, identity, type Point } from "../../canvas/affine.ts";
+import type { LogicalBox } from "../bitmaps.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 
 /** Its colours are CSS. */
@@ -78,12 +79,7 @@ export interface PlusFormat {
   readonly margin: number;
 }
 
-export interface PlusRect {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
+export type PlusRect = LogicalBox;
 
 export const pointFlags = { start: 0, line: 1, curve: 3, kind: 0x07, closes: 0x80 } as const;
 

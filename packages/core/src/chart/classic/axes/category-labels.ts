@@ -8,7 +8,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { radians } from "../../../radians.ts";
 import type { CategoryAxis, UprightMode } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
 import {
@@ -73,9 +73,7 @@ export function categoryFont(
     axis.fontSizeHpt === undefined
       ? clamp(band * 0.5, 8 * scale, 11 * scale)
       : fontSizeToUnits(axis.fontSizeHpt, scale);
-  const family = chartFontFamily(chart, axis.fontFace, "minor");
-  const font = fontText({ size: fontPx, family, bold: axis.fontBold, italic: axis.fontItalic });
-  return { font, fontPx };
+  return { font: statedFont(chart, fontPx, axis), fontPx };
 }
 
 export function labelLineHeight(fontPx: number, scale: number): number {

@@ -9,7 +9,7 @@ import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import { numberColor } from "../../../excel-number-format/section-choice.ts";
 import type { ValueAxis } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
@@ -62,12 +62,7 @@ export function measureValueLabels(
   fontPx: number,
   isPercent: boolean,
 ): ValueLabels {
-  const font = fontText({
-    size: fontPx,
-    family: chartFontFamily(chart, axis.fontFace, "minor"),
-    bold: axis.fontBold,
-    italic: axis.fontItalic,
-  });
+  const font = statedFont(chart, fontPx, axis);
   const isShown = !axis.hidden && axis.tickLabelPos !== "none";
   const texts = isShown
     ? values.majorLines.map((value) => formatAxisValue(chart, axis, value, isPercent))

@@ -7,7 +7,7 @@ import {
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { TrendLine } from "../../series-model.ts";
 import { axisTextColor } from "../axes/value-axis.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import { findLabelRoom } from "../labels/label-room.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import type { Curve } from "../statistics/regression.ts";
@@ -66,7 +66,7 @@ function paintEquation(
   const size = 9 * scale;
   const gap = 6 * scale;
   context.save();
-  context.font = fontText({ size, family: chartFontFamily(chart, undefined, "minor") });
+  context.font = statedFont(chart, size);
   const width = Math.max(...lines.map((line) => context.measureText(line).width));
   const height = lines.length * size * LINE_HEIGHT_RATIO;
   const points = path.map(([x, y]) => pointAt(x, y));

@@ -8,7 +8,7 @@ import { radians } from "../../../radians.ts";
 import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { turnedSize } from "../axes/turned-text.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import type { ChartPainting, ChartSurface } from "../chart-painting.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
@@ -90,15 +90,11 @@ export function measureLabel(
 function plainLines(
   context: Context2d,
   chart: ChartModel,
-  { text: wholeText, source, fontFace, fontBold }: PointLabel,
+  { text: wholeText, source, ...stated }: PointLabel,
   { size, color }: { readonly size: number; readonly color: string },
   maxWidth: number,
 ): RichLine[] {
-  const font = fontText({
-    size,
-    family: chartFontFamily(chart, fontFace, "minor"),
-    bold: fontBold,
-  });
+  const font = statedFont(chart, size, stated);
   context.font = font;
   const isRtl = beginsRtl(wholeText);
   return wrapLabel(context, source, maxWidth).map((text) => {

@@ -7,7 +7,7 @@ import { formatNumberText } from "../../../excel-number-format/format-number.ts"
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { categoryText, seriesWithFormats } from "../category-text.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 import { fitLabel, wrapLabelWithin, writeLines } from "../texts/label-lines.ts";
@@ -48,12 +48,7 @@ function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, sc
   const sizeHpt = dataTable?.fontSizeHpt;
   const fontPx =
     sizeHpt === undefined ? AUTOMATIC_SIZE_PT * scale : fontSizeToUnits(sizeHpt, scale);
-  context.font = fontText({
-    size: fontPx,
-    family: chartFontFamily(chart, dataTable?.fontFace, "minor"),
-    bold: dataTable?.fontBold,
-    italic: dataTable?.fontItalic,
-  });
+  context.font = statedFont(chart, fontPx, dataTable);
   const lineHeight = Math.max(1, 1.2 * fontPx);
   return { fontPx, lineHeight, rowHeight: lineHeight + 4 * scale };
 }

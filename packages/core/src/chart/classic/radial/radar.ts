@@ -9,7 +9,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { paintMarker, resolveMarker } from "../cartesian/markers.ts";
 import { categoryText } from "../category-text.ts";
-import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { statedFont } from "../chart-fonts.ts";
 import type { ChartPainting } from "../chart-painting.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { measureLabel } from "../labels/label-block.ts";
@@ -103,12 +103,7 @@ function measureCategories(
   const { catAxis: axis = {} } = chart;
   if (axis.hidden || axis.tickLabelPos === "none") return [];
   const size = fontSizeToUnits(axis.fontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
-  const font = fontText({
-    size,
-    family: chartFontFamily(chart, axis.fontFace, "minor"),
-    bold: axis.fontBold,
-    italic: axis.fontItalic,
-  });
+  const font = statedFont(chart, size, axis);
   const color = axis.fontColor ? colorToCss(axis.fontColor) : textColor;
   context.font = font;
   return Array.from({ length: spokes }, (_, index) => {
@@ -159,12 +154,7 @@ function paintValues({ context, chart, scale }: ChartPainting, web: Web): void {
   const { valAxis: axis = {}, date1904, regionalFormat } = chart;
   if (axis.tickLabelPos === "none") return;
   const size = fontSizeToUnits(axis.fontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
-  context.font = fontText({
-    size,
-    family: chartFontFamily(chart, axis.fontFace, "minor"),
-    bold: axis.fontBold,
-    italic: axis.fontItalic,
-  });
+  context.font = statedFont(chart, size, axis);
   context.fillStyle = axis.fontColor ? colorToCss(axis.fontColor) : textColor;
   context.textAlign = "right";
   context.textBaseline = "middle";
