@@ -124,7 +124,7 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
       hint={
         isTold && (
           <>
-            {data.asked_in && <AskedBy {...data} text={text} />}
+            {data.asked_in && <AskedBy {...data} />}
             <Facts {...asked} isOpen={!outcome} />
           </>
         )
@@ -187,12 +187,11 @@ function StillRunning({ text, ...which }: StillRunningProps) {
   );
 }
 
-interface AskedByProps extends Pick<ComputerApproval, "asked_by" | "asked_in"> {
-  readonly text: Question["text"];
-}
+type AskedByProps = Pick<ComputerApproval, "asked_by" | "asked_in">;
 
-/** Others ask the agents of a computer that somebody lends. */
-function AskedBy({ text, asked_by: name, asked_in: place = "" }: AskedByProps) {
+/** Others ask an agent for what is somebody's own. */
+export function AskedBy({ asked_by: name, asked_in: place = "" }: AskedByProps) {
+  const text = useNamespacedT("settings.computers.approval");
   const said = { place: isolateNames(showControls(place)) };
   return (
     <p className="break-words text-muted-foreground">

@@ -1,8 +1,7 @@
 import { type ReactNode, useId } from "react";
-import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { isolateNames } from "../../i18n/right-to-left.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
-import { ComputerApprovalCard } from "../computer/approval-card.tsx";
+import { AskedBy, ComputerApprovalCard } from "../computer/approval-card.tsx";
 import { showControls } from "../visible-controls.ts";
 import { ConnectorApprovalCard } from "./approval-card.tsx";
 import type { OpenFile } from "./arguments-view.tsx";
@@ -39,37 +38,37 @@ export function GroupConnectorCards({
     <div className="max-h-[45%] shrink-0 overflow-y-auto border-t py-3">
       <div className="mx-auto flex w-full max-w-[800px] flex-col gap-2 px-5">
         {computers.map((approval) => (
-          <AskedBy key={approval.id} agent_name={approval.agent_name}>
+          <OfAgent key={approval.id} agent_name={approval.agent_name}>
             <ComputerApprovalCard approval={approval} workspaceId={workspaceId} />
-          </AskedBy>
+          </OfAgent>
         ))}
         {own > 0 && (
           <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
         )}
         {approvals.map((approval) => (
-          <AskedBy key={approval.id} {...approval} group={groupName}>
+          <OfAgent key={approval.id} {...approval} group={groupName}>
             <ConnectorApprovalCard
               approval={approval}
               workspaceId={workspaceId}
               onOpenFile={onOpenFile}
             />
-          </AskedBy>
+          </OfAgent>
         ))}
         {requests.map((request) => (
-          <AskedBy key={request.id} {...request} group={groupName}>
+          <OfAgent key={request.id} {...request} group={groupName}>
             <ConnectorRequestCard
               request={request}
               groupName={groupName}
               workspaceId={workspaceId}
             />
-          </AskedBy>
+          </OfAgent>
         ))}
       </div>
     </div>
   );
 }
 
-interface AskedByProps {
+interface OfAgentProps {
   readonly agent_name?: string | undefined;
   readonly asked_by?: string;
   readonly group?: string;
@@ -77,9 +76,8 @@ interface AskedByProps {
 }
 
 /** These cards stand apart from the messages, which say whose they are. */
-function AskedBy({ agent_name: agent, asked_by: person, group = "", children }: AskedByProps) {
+function OfAgent({ agent_name: agent, asked_by: person, group, children }: OfAgentProps) {
   const id = useId();
-  const text = useNamespacedT("settings.computers.approval");
   if (!agent) return children;
   return (
     <section aria-labelledby={id} className="flex flex-col gap-1">
@@ -87,12 +85,9 @@ function AskedBy({ agent_name: agent, asked_by: person, group = "", children }: 
         {showControls(agent)}
       </p>
       {person && (
-        <p className="break-words text-muted-foreground text-xs">
-          {text("asked_by", {
-            name: isolateNames(showControls(person)),
-            place: isolateNames(showControls(group)),
-          })}
-        </p>
+        <div className="text-xs">
+          <AskedBy asked_by={person} asked_in={group} />
+        </div>
       )}
       {children}
     </section>

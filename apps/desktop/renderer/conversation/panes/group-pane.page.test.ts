@@ -286,7 +286,8 @@ test("A question stays in sight when a file comes over the thread, and nobody se
   const root = { ...said("m1", "Fern", "The pears are ripe"), attachments: { files } };
   core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
     id.startsWith("thread:") ? { ...group, conv_stream_id: id, meta: root, messages: [] } : group;
-  const approvals = [{ id: "q1", title: "Notes", connector: "mcp_notes", agent_name: "Moss" }];
+  const question = { id: "q1", title: "Notes", connector: "mcp_notes", agent_name: "Moss" };
+  const approvals = [{ ...question, asked_by: "Ann" }];
   const { "api.request": answer } = core.answers;
   core.answers["api.request"] = (asked: { readonly path: string }) =>
     asked.path.endsWith("/connector-cards") ? { approvals, requests: [] } : (answer ?? {});
@@ -299,6 +300,7 @@ test("A question stays in sight when a file comes over the thread, and nobody se
     .click();
   await expect.element(page.getByPlaceholder("Reply in thread")).not.toBeVisible();
   await expect.element(page.getByText("Only you can see this")).toBeVisible();
+  await expect.element(page.getByText(/^Ann asks in/)).toBeVisible();
   expect(core.called("conv.open").at(-1)).toMatchObject({ isCovered: true });
 });
 
