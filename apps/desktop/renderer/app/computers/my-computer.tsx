@@ -105,7 +105,7 @@ export function MyComputerSettings() {
       />
       <SettingsBox>
         <AccessRow computer={computer} />
-        {/* Others write there what agents are told: they ask each time. */}
+        {/* Others write what the agents of a service are told: those ask each time. */}
         {!isAtService && <ApprovalRow computer={computer} />}
       </SettingsBox>
       {host && <ThisComputerLinkPanel host={host} workspaceId={workspaceId} />}
