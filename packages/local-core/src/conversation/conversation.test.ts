@@ -1,18 +1,12 @@
 import { emptyDraft } from "@orvane/protocol/joined-draft";
-import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type {
   ChatSnapshot,
   GroupMeta,
   GroupSnapshot,
   SessionMeta,
 } from "@orvane/protocol/records/conversation";
-import type { ComposerMention, DraftData, StoredDraft } from "@orvane/protocol/records/drafts";
-import type {
-  GroupInboxRow,
-  InboxSnapshot,
-  SearchHit,
-  TopicSession,
-} from "@orvane/protocol/records/inbox";
+import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
+import type { GroupInboxRow } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { placesOf } from "@orvane/protocol/search-text";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -35,7 +29,7 @@ const chat = (convStreamId: string) =>
   core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
 const group = (convStreamId: string) =>
   core.get<GroupSnapshot>("conv.open", { workspaceId, convStreamId });
-const inbox = () => core.get<InboxSnapshot>("inbox.open", { workspaceId });
+const inbox = () => core.get("inbox.open", { workspaceId });
 const groupId = async () =>
   (await inbox()).rows.find((row): row is GroupInboxRow => row.kind === "group")?.group_id ?? "";
 
@@ -142,9 +136,7 @@ test("the last words of a group stay in the list when somebody joins", async () 
   const id = await groupId();
   const preview = async () => (await inbox()).rows.find(({ kind }) => kind === "group")?.preview;
   const before = await preview();
-  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
-    callsign: "Juno",
-  });
+  const { agent } = await core.call("POST", "/api/app/agents", { callsign: "Juno" });
   await core.call("POST", `/api/app/groups/${id}/members`, { agent_ids: [agent.id], user_ids: [] });
   expect(before).not.toBe("");
   expect(await preview()).toBe(before);
@@ -155,7 +147,7 @@ test("the activity counts what is new in a group, and replies with their thread"
   const { store } = core.core;
   const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
   const unread = async () => {
-    const feed = await core.call<ActivityFeed>("GET", "/api/app/activity");
+    const feed = await core.call("GET", "/api/app/activity");
     return feed.entries.find(({ key }) => key === id)?.unread_count;
   };
   const before = (await unread()) ?? 0;
@@ -186,11 +178,11 @@ test("lists say why an answer came without a word", async () => {
   const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
   const place = { conversation: conversation as ConversationRow, threadRootId: null, streamId: id };
   const lists = async () => {
-    const feed = await core.call<ActivityFeed>("GET", "/api/app/activity");
+    const feed = await core.call("GET", "/api/app/activity");
     const row = (await inbox()).rows.find(
       (one) => one.kind === "session" && id.endsWith(one.session_id),
     );
-    const topics = await core.get<{ sessions: TopicSession[] }>("conv.topics", { workspaceId });
+    const topics = await core.get("conv.topics", { workspaceId });
     const topic = topics.sessions.find((one) => id.endsWith(one.id));
     return [row, topic, feed.entries.find(({ key }) => key === id)];
   };
@@ -243,9 +235,7 @@ test("an answer streams in and ends as one message; unread follows the focus", a
   expect({ pending, streaming_preview }).toEqual({ pending: null, streaming_preview: null });
 
   const row = async () => {
-    const { sessions } = await core.get<{ sessions: TopicSession[] }>("conv.topics", {
-      workspaceId,
-    });
+    const { sessions } = await core.get("conv.topics", { workspaceId });
     return sessions.find((session) => `session:${session.id}` === id);
   };
   expect(await row()).toMatchObject({ has_unread: false });
@@ -367,7 +357,7 @@ test("what was sent or typed outlives the process, once", async () => {
   const draft = { text: "half a tho", entities: [], quote: null, replyTo: null };
   await core.run("conv.saveDraft", { workspaceId, convStreamId: id, ...draft });
   await core.restart();
-  const kept = await core.get<DraftData>("conv.getDraft", { workspaceId, convStreamId: id });
+  const kept = await core.get("conv.getDraft", { workspaceId, convStreamId: id });
   expect(kept.draft).toMatchObject({ text: "half a tho", reply_to: null });
   expect((await inbox()).draft_previews).toEqual({ [id]: "half a tho" });
   expect(await core.get("settings.getLanguage")).toEqual({
@@ -386,7 +376,7 @@ test("at one computer, a draft is what was written last, whatever its pages reme
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };
   const save = (text: string, known: readonly string[]) =>
     core.run("conv.saveDraft", { ...place, text, entities: [], known });
-  const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft?.text;
+  const kept = async () => (await core.get("conv.getDraft", place)).draft?.text;
   await save("Dear Ben, never mind", [""]);
   // Another window has seen each key since, and forgotten what was saved.
   await save("Dear Ann", ["Dear An", "Dear A", "Dear ", "Dear"]);
@@ -402,7 +392,7 @@ test("two windows write in one draft, each in the words that it knew, and no let
     text,
     entities,
   });
-  const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft;
+  const kept = async () => (await core.get("conv.getDraft", place)).draft;
   /** All these pages begin with an empty box, and have heard of nothing since. */
   const save = async (version: string, written: StoredDraft) => {
     await core.run("conv.saveDraft", { ...place, ...written, version, from: emptyDraft });
@@ -613,9 +603,7 @@ test("what comes while somebody reads older messages stays unread, and follows t
   await core.until(async () => (await chat(id)).newer?.count === (newer?.count ?? 0) + 2);
   expect((await chat(id)).messages).toEqual(messages);
   const isUnread = async () => {
-    const { sessions } = await core.get<{ sessions: TopicSession[] }>("conv.topics", {
-      workspaceId,
-    });
+    const { sessions } = await core.get("conv.topics", { workspaceId });
     return sessions.find((session) => `session:${session.id}` === id)?.has_unread;
   };
   expect(await isUnread()).toBe(true);
@@ -626,7 +614,7 @@ test("what comes while somebody reads older messages stays unread, and follows t
 
 describe("search", () => {
   const search = (query: string, convStreamId?: string) =>
-    core.get<SearchHit[]>("search.queryLocal", { workspaceId, query, limit: 30, convStreamId });
+    core.get("search.queryLocal", { workspaceId, query, limit: 30, convStreamId });
 
   test("finds words in any order, and also within their conversation", async () => {
     const [hit] = await search("sign-ups THURSDAY");

@@ -4,7 +4,6 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import { expect, onTestFinished, test } from "vitest";
 import { schemaSteps } from "../store/schema.ts";
 import { Store } from "../store/store.ts";
@@ -87,7 +86,7 @@ test("drafts, files and refused messages of the version before are there after a
   const core = new TestCore(storeFromBefore());
   onTestFinished(() => core.discard());
   const place = { workspaceId: "w", convStreamId: "session:a" };
-  const draft = await core.get<DraftData>("conv.getDraft", place);
+  const draft = await core.get("conv.getDraft", place);
   expect(draft).toMatchObject({
     draft: { text: "Half a" },
     staged: [{ name: "oaks.txt", status: "ready", attachment_id: key("a") }],
@@ -107,14 +106,14 @@ test("drafts, files and refused messages of the version before are there after a
   await core.run("conv.saveDraft", { ...place, text: "Half an oak", entities: [], replaces });
   for (const ahead of ["With a film", "And then", undefined]) {
     await core.run("conv.saveDraft", { ...place, text: "", entities: [] });
-    const { draft: next } = await core.get<DraftData>("conv.getDraft", place);
+    const { draft: next } = await core.get("conv.getDraft", place);
     expect(next?.text).toBe(ahead);
     await core.run("conv.saveDraft", { ...place, text: "", entities: [], replaces: next?.version });
   }
 
   await core.run("auth.useAccount", { accountKey: "ann@there" });
   const there = () =>
-    core.get<DraftData>("conv.getDraft", { workspaceId: "w", convStreamId: "session:there" });
+    core.get("conv.getDraft", { workspaceId: "w", convStreamId: "session:there" });
   await core.until(async () => (await there()).staged[0]?.status === "ready");
   const { draft: kept, staged } = await there();
   expect(kept?.text).toBe("From a train");

@@ -15,7 +15,6 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { fileUrl, sizeText } from "./file-store.ts";
@@ -42,9 +41,9 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   const bytes = { name: "b.txt", mimeType: "text/plain", data: "aGk=" };
   const files = [file("a.txt"), file("link"), file("gone"), bytes];
   const place = { workspaceId, convStreamId };
-  const staged = await core.run<StagedAttachment[]>("conv.stageAttachment", { ...place, files });
+  const staged = await core.run("conv.stageAttachment", { ...place, files });
   expect(staged.map(({ status }) => status)).toEqual(files.map(() => "uploading"));
-  const draft = async () => (await core.get<DraftData>("conv.getDraft", place)).staged;
+  const draft = async () => (await core.get("conv.getDraft", place)).staged;
   await core.until(async () => (await draft()).every(({ status }) => status !== "uploading"));
   const [ready, ...others] = await draft();
   expect([ready, ...others].map((one) => [one?.status, one?.size_bytes])).toEqual([
@@ -68,7 +67,7 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   expect(String(await core.core.readMedia(part.streamId ?? ""))).toBe("2345");
   expect(await core.core.readMedia(part.streamId ?? "")).toBeNull();
   expect((await core.core.fetchMedia(null, mediaPath, "bytes=10-")).status).toBe(416);
-  const copy = () => core.run<{ path: string }>("system.quickLookAttachment", { url: mediaPath });
+  const copy = () => core.run("system.quickLookAttachment", { url: mediaPath });
   const { path } = await copy();
   expect(readFileSync(path, "utf8")).toBe("0123456789");
   expect((await copy()).path).toBe(path);
@@ -91,11 +90,11 @@ describe("what people save among copies that were only lent to them", () => {
     place.convStreamId = await core.session(place.workspaceId);
     const files = [{ name: "Letter.txt", mimeType: "text/plain", data: "aGk=" }];
     await core.run("conv.stageAttachment", { ...place, files });
-    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+    const staged = async () => (await core.get("conv.getDraft", place)).staged[0];
     await core.until(async () => (await staged())?.status === "ready");
     const url = (await staged())?.preview_url;
     const copy = async (more: object = {}) =>
-      (await core.run<{ path: string }>("system.quickLookAttachment", { url, ...more })).path;
+      (await core.run("system.quickLookAttachment", { url, ...more })).path;
     return { ...place, copy };
   }
 
@@ -205,10 +204,10 @@ test("whoever signs out leaves no copy of a file, nor its name among recent docu
     const place = { workspaceId, convStreamId: await core.session(workspaceId) };
     const files = [{ name: "Plan & 'Bö'.txt", mimeType: "text/plain", data: "aGk=" }];
     await core.run("conv.stageAttachment", { ...place, files });
-    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+    const staged = async () => (await core.get("conv.getDraft", place)).staged[0];
     await core.until(async () => (await staged())?.status === "ready");
     const url = (await staged())?.preview_url;
-    return (await core.run<{ path: string }>("system.quickLookAttachment", { url })).path;
+    return (await core.run("system.quickLookAttachment", { url })).path;
   };
   const kept = await open("mo@x.y");
   const left = await open("li@x.y");
@@ -243,7 +242,7 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
   ];
   await core.run("conv.stageAttachment", { ...place, files });
   await core.until(async () => {
-    const { staged } = await core.get<DraftData>("conv.getDraft", place);
+    const { staged } = await core.get("conv.getDraft", place);
     return staged.length === 2 && staged.every(({ status }) => status === "failed");
   });
   expect(stored()).toEqual(before);
@@ -252,11 +251,8 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
 test("a smaller copy lies beside its picture, and goes with it", async () => {
   const workspaceId = await core.signIn();
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };
-  const files = [{ name: "oak.jpg", mimeType: "image/jpeg", data: btoa("large oak") }];
-  await core.run("conv.stageAttachment", { ...place, files });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  const key = (await staged())?.attachment_id ?? "";
+  const file = { name: "oak.jpg", mimeType: "image/jpeg", data: btoa("large oak") };
+  const key = await core.attach(place, file);
   const stored = () =>
     readdirSync(join(core.folder, "files")).filter((name) => name.startsWith(key));
   const shown = async (query: string) => {
@@ -376,10 +372,7 @@ test("accounts of one store never see each other's things, whatever they name", 
   const session = await core.session(first);
   const bytes = { name: "f.txt", mimeType: "text/plain", data: "eA==" };
   const place = { workspaceId: first, convStreamId: session };
-  await core.run("conv.stageAttachment", { ...place, files: [bytes] });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  const key = (await staged())?.attachment_id ?? "";
+  const key = await core.attach(place, bytes);
   const invite = await core.invite(first, { max_uses: null, expires_in_hours: null });
 
   const second = await core.signIn("b@x.y", "Ben");
@@ -403,11 +396,8 @@ test("accounts of one store never see each other's things, whatever they name", 
 test("a program that is sent doesn't look like a picture", async () => {
   const place = { workspaceId: await core.signIn(), convStreamId: "" };
   place.convStreamId = await core.session(place.workspaceId);
-  const files = [{ name: "oak\u202egnp.exe", mimeType: "", data: "aGk=" }];
-  await core.run("conv.stageAttachment", { ...place, files });
-  const draft = async () => (await core.get<DraftData>("conv.getDraft", place)).staged;
-  await core.until(async () => (await draft())[0]?.status === "ready");
-  const attachmentIds = (await draft()).map(({ attachment_id: id }) => id);
+  const file = { name: "oak\u202egnp.exe", mimeType: "", data: "aGk=" };
+  const attachmentIds = [await core.attach(place, file)];
   await core.send(place.workspaceId, place.convStreamId, "", { attachmentIds });
   const { messages } = await core.get<ChatSnapshot>("conv.open", place);
   const sent = messages.find(({ author }) => author === "human");
