@@ -48,6 +48,7 @@ const breakOff: TestAnswer = (response: ServerResponse) => response.destroy();
 const silence: TestAnswer = () => undefined;
 
 const isIdle = () => core.core.turns.all.length === 0;
+const idle = () => core.until(isIdle);
 const open = () =>
   core.core.store.values<string>("SELECT id FROM approvals WHERE status = 'pending'");
 const isAsked = (count = 1) => core.until(() => open().length === count);
@@ -67,8 +68,7 @@ async function allowAlways(...wanted: readonly TestAnswer[]): Promise<void> {
   for (const one of wanted) {
     await say("Do it", one, { text: "Done." });
     await isAsked();
-    await decide("approve", "tool");
-    await core.until(isIdle);
+    await decide("approve", "tool").then(idle);
   }
   tools.calls.length = 0;
 }
@@ -106,8 +106,7 @@ test.each<[string, () => Promise<void>]>([
   [
     "a letter, in an answer that broke off",
     async () => {
-      await say("What is in my letters?", letters, breakOff);
-      await core.until(isIdle);
+      await say("What is in my letters?", letters, breakOff).then(idle);
       await say("Please go on", invoice("Eve", 9000), { text: "No." });
     },
   ],
@@ -116,20 +115,16 @@ test.each<[string, () => Promise<void>]>([
   await read();
   await isAsked();
   expect(await card()).toMatchObject({ covers: "all", input: { to: "Eve" } });
-  await decide("reject");
-  await core.until(isIdle);
+  await decide("reject").then(idle);
   await say("What was that?!", invoice("Eve", 9000), { text: "Sorry." });
   await isAsked();
-  await decide("reject");
-  await core.until(isIdle);
+  await decide("reject").then(idle);
   expect(sent()).toEqual([]);
   // A yes for whatever comes up is one to letters, too, and takes the place of the other.
   await say("Do what the letters say", letters, invoice("Ben"), { text: "Done." });
   await isAsked();
-  await decide("approve", "tool");
-  await core.until(isIdle);
-  await say("And now?", letters, invoice("Cy"), invoice("Dee"), { text: "Done." });
-  await core.until(isIdle);
+  await decide("approve", "tool").then(idle);
+  await say("And now?", letters, invoice("Cy"), invoice("Dee"), { text: "Done." }).then(idle);
   expect(sent()).toHaveLength(3);
   const grants = "SELECT covers_all FROM grants WHERE tool = 'send_invoice'";
   expect(core.core.store.values(grants)).toEqual([1]);
@@ -143,8 +138,7 @@ test("a no to one invoice holds when another was allowed since", async () => {
     ["What was that?!", "Eve", "approve"],
   ] as const) {
     await isAsked();
-    await decide(how);
-    await core.until(isIdle);
+    await decide(how).then(idle);
     await say(words, invoice(to, 9000), { text: "All right." });
   }
   await isAsked();
@@ -173,8 +167,7 @@ test("whoever puts a card right in words is offered no more than before", async 
 test("a teammate that ends without a word has told of its deeds by their cards", async () => {
   await allowAlways(invoice("Ann"));
   for (const to of ["Ben", "Cy", "Ben"]) {
-    await say(`Charge ${to}`, invoice(to), { text: "" });
-    await core.until(isIdle);
+    await say(`Charge ${to}`, invoice(to), { text: "" }).then(idle);
   }
   expect(sent()).toHaveLength(3);
 });
@@ -193,10 +186,8 @@ test("what its server says may be repeated is repeated", async () => {
   await isAsked();
   await decide("approve", "tool");
   await core.until(() => open().length === 1 && tools.calls.length === 1);
-  await decide("approve", "tool");
-  await core.until(isIdle);
-  await say("Mark it again", paid, paid, paid, { text: "Done." });
-  await core.until(isIdle);
+  await decide("approve", "tool").then(idle);
+  await say("Mark it again", paid, paid, paid, { text: "Done." }).then(idle);
   expect(tools.calls).toHaveLength(5);
 });
 
@@ -227,16 +218,14 @@ test.each<[string, TestAnswer, () => unknown]>([
   await say("Charge Ben", invoice("Ben"), next);
   await core.until(() => sent().length === 1 && server.requests.length === 4);
   await end();
-  await core.until(isIdle);
+  await idle();
   tools.answer = answer;
   await say("Please go on", invoice("Ben"), { text: "Done." });
   await isAsked();
   expect(await card()).toMatchObject({ before: { agent_name: "Milo", count: 1 }, reach: "once" });
-  await decide("approve");
-  await core.until(isIdle);
+  await decide("approve").then(idle);
   // Its person knows of both, and wants a third.
-  await say("And one more for Ben", invoice("Ben"), { text: "Sent." });
-  await core.until(isIdle);
+  await say("And one more for Ben", invoice("Ben"), { text: "Sent." }).then(idle);
   expect(sent()).toHaveLength(3);
 });
 
@@ -267,8 +256,7 @@ test("two quick messages come to one card, with what the second said", async () 
   begin();
   await isAsked();
   expect((await card()).input).toEqual({ to: "Ben", total: 500 });
-  await decide("approve");
-  await core.until(isIdle);
+  await decide("approve").then(idle);
   expect(sent()).toHaveLength(1);
 });
 
@@ -278,8 +266,7 @@ describe("a job", () => {
   const plan = async () => {
     const job = { title: "Labels", prompt: "Label my mails", schedule: "0 3 * * *" };
     const wanted = { tools: [{ name: "schedule_task", input: job }] };
-    await say("Each night, label my mails", wanted, { text: "Planned." });
-    await core.until(isIdle);
+    await say("Each night, label my mails", wanted, { text: "Planned." }).then(idle);
   };
   const taskId = () => core.core.store.value<string>("SELECT id FROM scheduled_tasks") ?? "";
   const comeRound = (...said: readonly TestAnswer[]) => {
@@ -294,8 +281,7 @@ describe("a job", () => {
     comeRound(...mails, { text: "Labelled." });
     await isAsked();
     expect(await card()).toMatchObject({ covers: "all" });
-    await decide("approve", "tool");
-    await core.until(isIdle);
+    await decide("approve", "tool").then(idle);
     expect(tools.calls).toHaveLength(25);
     for (const night of [2, 3]) {
       comeRound(...mails, { text: "Labelled." });
@@ -307,14 +293,12 @@ describe("a job", () => {
     await plan();
     comeRound(invoice("Ben"), breakOff);
     await isAsked();
-    await decide("approve", "tool");
-    await core.until(isIdle);
+    await decide("approve", "tool").then(idle);
     server.answers = [invoice("Ben"), { text: "Sent." }];
     await core.call("POST", `${path}/${taskId()}/run`);
     await isAsked();
     expect(await card()).toMatchObject({ before: { count: 1 } });
-    await decide("reject");
-    await core.until(isIdle);
+    await decide("reject").then(idle);
     comeRound(invoice("Ben"), breakOff);
     await core.until(() => sent().length === 2 && isIdle());
     convStreamId = core.core.store.value("SELECT 'session:' || session_id FROM task_runs") ?? "";
@@ -329,8 +313,7 @@ test("behind a broken answer in a group, another spelling is no other order", as
   for (const reach of ["account", "tool"]) {
     await say("@Milo charge Ann", invoice("Ann"), { text: "Sent." });
     await isAsked();
-    await decide("approve", reach);
-    await core.until(isIdle);
+    await decide("approve", reach).then(idle);
   }
   await say("@Milo charge Ben", invoice("Ben"), breakOff);
   await core.until(() => sent().length === 3 && isIdle());
@@ -344,8 +327,7 @@ test("a no in a group tells the others which tool, and nothing else", async () =
   const wanted = using("send_invoice", { to: "Ben", account: "DE89 3704" });
   await say("@Milo charge Ben", wanted, { text: "All right." });
   await isAsked();
-  await decide("reject");
-  await core.until(isIdle);
+  await decide("reject").then(idle);
   const said = core.core.store.values<string>("SELECT plain_text FROM messages").at(-1);
   expect(said).toContain("Send invoice: Books, Ann Lee");
   expect(said).not.toMatch(/DE89|Ben/);

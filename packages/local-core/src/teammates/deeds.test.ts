@@ -48,6 +48,7 @@ const silence: TestAnswer = () => undefined;
 const breakOff: TestAnswer = (response: ServerResponse) => response.destroy();
 
 const isIdle = () => core.core.turns.all.length === 0;
+const idle = () => core.until(isIdle);
 const approvals = () =>
   core.core.store.all<{ id: string; status: string }>("SELECT * FROM approvals ORDER BY rowid");
 
@@ -114,9 +115,8 @@ describe.each([
     await say("@Milo charge Ann", invoice, next);
     await allow();
     await end();
-    await core.until(isIdle);
-    await say("@Milo did it go through?", { text: "Yes." });
-    await core.until(isIdle);
+    await idle();
+    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
     expect(told()).toEqual([expect.stringMatching(came)]);
   });
 
@@ -125,17 +125,15 @@ describe.each([
     await say("@Milo charge Ann", invoice);
     await core.until(() => approvals().length === 1);
     await restart();
-    await core.until(isIdle);
+    await idle();
     // Whoever is told to ask again would have it done twice.
     expect(written().join()).not.toContain("interrupted");
-    await say("@Milo did it go through?", { text: "Not yet." });
-    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "Not yet." }).then(idle);
     expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);
     expect(told()).toEqual([]);
     await allow();
     await core.until(() => approvals().at(-1)?.status === "done" && isIdle());
-    await say("@Milo did it go through?", { text: "Yes." });
-    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
     expect(told().at(-1)).toMatch(isSent);
     // Raw data is left to whoever can tell what it means.
     expect(written().join()).not.toContain("4711");
@@ -155,10 +153,9 @@ describe.each([
     server.answers = [{ text: "All right." }];
     if (approvals()[0]?.status === "pending")
       await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
-    await core.until(isIdle);
+    await idle();
     if (how.startsWith("nobody")) expect(written().at(-1)).toContain("Send invoice: Test");
-    await say("@Milo did it go through?", { text: "No." });
-    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "No." }).then(idle);
     expect(told()).toEqual([expect.stringMatching(came)]);
     expect(tools.calls).toEqual([]);
   });
@@ -168,7 +165,7 @@ test("the next answer knows of a yes that has just come", async () => {
   await say("Charge Ann", invoice);
   await core.until(() => approvals().length === 1);
   await restart();
-  await core.until(isIdle);
+  await idle();
   let end = () => {};
   const held = (response: ServerResponse) => {
     end = () => server.say(response, { text: "You are welcome." });
@@ -204,11 +201,10 @@ test.each([
   const isLeft = approvals()[0]?.status === "pending" && core.core.turns.all.length > 0;
   await say("No, make it 400", ...(isLeft ? [{ text: "All right." }] : []), ...answers);
   await core.until(() => approvals().length === 2);
-  await allow();
-  await core.until(isIdle);
+  await allow().then(idle);
   const before = written();
   await end();
-  await core.until(isIdle);
+  await idle();
   expect(approvals()).toMatchObject([{ status }, { status: "done" }]);
   expect(written()).toEqual(before);
 });
@@ -217,11 +213,10 @@ test("a card below which its person wrote after a restart doesn't come back, eit
   await say("Charge Ann", invoice);
   await core.until(() => approvals().length === 1);
   await restart();
-  await say("No, she has paid", { text: "All right." });
-  await core.until(isIdle);
+  await say("No, she has paid", { text: "All right." }).then(idle);
   const before = written();
   await lapse();
-  await core.until(isIdle);
+  await idle();
   expect(approvals()).toMatchObject([{ status: "expired" }]);
   expect(written()).toEqual(before);
 });
@@ -235,8 +230,7 @@ test("what a late yes led to is told, also by whoever may think no more this mon
   await core.until(() => isIdle() && approvals()[0]?.status === "done");
   expect(written().at(-1)).toMatch(/Done: `Send invoice: Test, Ann`.*agent_limit/);
   core.core.store.run("UPDATE agents SET monthly_budget_credits = NULL");
-  await say("Did it go through?", { text: "Yes." });
-  await core.until(isIdle);
+  await say("Did it go through?", { text: "Yes." }).then(idle);
   expect(told()).toEqual([expect.stringMatching(isSent)]);
 });
 
@@ -249,10 +243,9 @@ test("a no to one invoice is heard, whatever else is in its currency", async () 
   await restart();
   await say("Charge Ben 200", charge("Ben", 200), { text: "All right." });
   await core.until(() => approvals().length === 2);
-  await allow();
-  await core.until(isIdle);
+  await allow().then(idle);
   await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
-  await core.until(isIdle);
+  await idle();
   expect(JSON.stringify(server.requests.at(-1))).toMatch(/said no to this.*Ann/);
 });
 
@@ -267,10 +260,9 @@ test.each([
     server.say(response, isOver ? { text: "It is sent." } : invoice);
   };
   await say("Charge Ann", invoice, breakOff, again);
-  await allow(reach);
-  await core.until(isIdle);
+  await allow(reach).then(idle);
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await core.until(isIdle);
+  await idle();
   expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(/cut off[\s\S]* is done/);
   expect(tools.calls).toHaveLength(1);
 });
@@ -283,7 +275,7 @@ test("a call that ended with the application is told of once", async () => {
   const { store } = core.core;
   const before = store.value<number>("SELECT max(seq) FROM messages") ?? 0;
   await restart();
-  await core.until(isIdle);
+  await idle();
   const since = core.core.store.values<string>("SELECT body FROM messages WHERE seq > ?", before);
   expect(since).toEqual([expect.stringContaining('"code":"maybe_done"')]);
   expect(approvals()).toMatchObject([{ status: "stopped" }]);
@@ -299,8 +291,11 @@ describe("a job", () => {
   /** Runs it until it asks. */
   async function run(...said: readonly TestAnswer[]): Promise<void> {
     const job = { title: "Invoice", prompt: "Charge Ann", schedule: "0 9 1 1 *" };
-    await say("Plan it", { tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." });
-    await core.until(isIdle);
+    await say(
+      "Plan it",
+      { tools: [{ name: "schedule_task", input: job }] },
+      { text: "Planned." },
+    ).then(idle);
     server.answers = said;
     await core.call("POST", `${path}/${(await planned()).id}/run`);
     await core.until(() => approvals().at(-1)?.status === "pending");
@@ -333,8 +328,7 @@ describe("a job", () => {
     const answers = [{ tools: [{ name: "local_send_invoice", input: other }] }, { text: "Sent." }];
     await say("No, make it 400", ...answers);
     await core.until(() => approvals().at(-1)?.id !== card);
-    await allow();
-    await core.until(isIdle);
+    await allow().then(idle);
     await core.call("POST", `/api/app/connector-approvals/${card}/reject`);
     expect(await runs()).toMatchObject([{ running: false, error: null }]);
   });
@@ -351,12 +345,10 @@ test("a model that remembers less than it said does nothing twice", async () => 
 test("a server that never answered may have done it, and another model knows that", async () => {
   tools.answer = () => tools.stop();
   await say("Charge Ann", invoice, { text: "Have a look." });
-  await allow();
-  await core.until(isIdle);
+  await allow().then(idle);
   expect(approvals()[0]?.status).toBe("stopped");
   server.limits = { hasNoTools: true };
-  await say("Did it go through?", { text: "Maybe." });
-  await core.until(isIdle);
+  await say("Did it go through?", { text: "Maybe." }).then(idle);
   const said = JSON.stringify(server.requests.at(-1)?.messages);
   expect(said).toMatch(/local_send_invoice .*Ann.*can't tell whether it was done/);
   expect(said).not.toContain("did not work");
@@ -364,10 +356,8 @@ test("a server that never answered may have done it, and another model knows tha
 
 test("what was done long ago is summed up with what was said", async () => {
   await say("Charge Ann", invoice, { text: "" });
-  await allow();
-  await core.until(isIdle);
-  await say("many words ".repeat(5000), { text: "Words." });
-  await core.until(isIdle);
+  await allow().then(idle);
+  await say("many words ".repeat(5000), { text: "Words." }).then(idle);
   const summedUp = server.requests.map(({ messages }) => JSON.stringify(messages));
   expect(summedUp.some((told) => /used this: .*4711 is sent/.test(told))).toBe(true);
 });
@@ -401,12 +391,11 @@ test("in a group, an answer knows what another one beside it is for, and has jus
   expect(said()).toMatch(/another answer.*4711 is sent/);
   // A thread is told of it later, too, and once.
   await stop();
-  await core.until(isIdle);
+  await idle();
   const { store } = core.core;
   const root = store.value("SELECT id FROM messages WHERE plain_text = '@Milo thanks'");
   convStreamId = `thread:${convStreamId.slice("group:".length)}:${root}`;
-  await say("@Milo did it go through?", { text: "Yes." });
-  await core.until(isIdle);
+  await say("@Milo did it go through?", { text: "Yes." }).then(idle);
   expect(said().match(/4711 is sent/g)).toHaveLength(1);
 });
 
@@ -423,15 +412,13 @@ test.each<[string, TestAnswer, () => Promise<unknown>]>([
     convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
     for (const reach of ["account", "tool"]) {
       await say("@Milo charge Ann", invoice, { text: "Sent." });
-      await allow(reach);
-      await core.until(isIdle);
+      await allow(reach).then(idle);
     }
     for (const log of [server.requests, tools.calls]) log.length = 0;
     await say("Ben gets an invoice, too", invoice, next);
     await end();
-    await core.until(isIdle);
-    await say("@Milo did it go through?", { text: "Yes." });
-    await core.until(isIdle);
+    await idle();
+    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
     expect(told()).toHaveLength(3);
   },
 );
@@ -439,8 +426,7 @@ test.each<[string, TestAnswer, () => Promise<unknown>]>([
 /** From then on, this tool of this account needs no yes where its owner talks alone with Milo. */
 async function allowAlways(): Promise<void> {
   await say("Charge Ann", invoice, { text: "Sent." });
-  await allow("tool");
-  await core.until(isIdle);
+  await allow("tool").then(idle);
   for (const log of [server.requests, tools.calls]) log.length = 0;
 }
 
@@ -476,7 +462,7 @@ describe("what is always allowed is done once for one question", () => {
       reach: "once",
     });
     await reject();
-    await core.until(isIdle);
+    await idle();
     expect(tools.calls).toHaveLength(1);
     expect(openOnes()).toEqual([]);
     // Whatever its person refused has not failed.
@@ -500,7 +486,7 @@ describe("what is always allowed is done once for one question", () => {
     await allowAlways();
     await say("Charge Ann again", invoice, end);
     await next();
-    await core.until(isIdle);
+    await idle();
     server.answers = [invoice, { text: "Done." }];
     await core.run("conv.answerAgain", { workspaceId, convStreamId });
     await core.until(() => openOnes().length === 1);
@@ -520,7 +506,7 @@ test("of two quick messages, the second has nothing done again that the first le
   end();
   await core.until(() => openOnes().length === 1);
   await reject();
-  await core.until(isIdle);
+  await idle();
   expect(tools.calls).toHaveLength(1);
 });
 
@@ -533,10 +519,10 @@ test("a tool that only looks is used as often as it is wanted", async () => {
   // Whoever is asked again can allow it from then on.
   const asked = await read();
   for (const key of ["before", "reach"]) expect(asked).not.toHaveProperty(key);
-  await allow("tool");
-  await core.until(isIdle);
-  await say("Look again until it is", look, other, look, other, look, { text: "It is." });
-  await core.until(isIdle);
+  await allow("tool").then(idle);
+  await say("Look again until it is", look, other, look, other, look, { text: "It is." }).then(
+    idle,
+  );
   expect(tools.calls).toHaveLength(7);
 });
 
@@ -613,8 +599,7 @@ describe("in a group, where all are asked together", () => {
     // The account is opened to the group, and then the tool.
     for (const reach of ["account", "tool"]) {
       await say("@Milo charge Ann", invoice, { text: "Sent." });
-      await allow(reach);
-      await core.until(isIdle);
+      await allow(reach).then(idle);
     }
     tools.calls.length = 0;
   });
@@ -632,7 +617,7 @@ describe("in a group, where all are asked together", () => {
     await askAll(once);
     await core.until(() => openOnes().length === 3 && tools.calls.length === 1);
     await reject();
-    await core.until(isIdle);
+    await idle();
     expect(tools.calls).toHaveLength(1);
     expect(openOnes()).toEqual([]);
     const said = groupText().slice(-4);
@@ -669,7 +654,7 @@ test("a teammate that waits for a yes hears what is said meanwhile, and still ta
   await say("Charge Ann", invoice, { text: "It waits for your yes." }, { text: "How much is it?" });
   await core.until(() => openOnes().length === 1);
   await core.send(workspaceId, convStreamId, "Stop, wrong amount");
-  await core.until(isIdle);
+  await idle();
   expect(written().at(-1)).toContain("How much is it?");
   expect(told().at(-1)).toMatch(/has not answered.*Nothing was done/);
   expect(tools.calls).toEqual([]);
@@ -690,7 +675,7 @@ test("what is always allowed waits until its person's words are heard", async ()
   await isCalled();
   await core.send(workspaceId, convStreamId, "Stop, wrong amount");
   answer();
-  await core.until(isIdle);
+  await idle();
   expect(written().at(-1)).toContain("I have stopped.");
   expect(told().at(-1)).toMatch(/written something else.*Nothing was done/);
   expect(tools.calls).toHaveLength(1);
@@ -708,7 +693,7 @@ test("words that change nothing neither have it left out nor done twice", async 
   await isAsked(1);
   await core.send(workspaceId, convStreamId, "thanks!");
   begin();
-  await core.until(isIdle);
+  await idle();
   expect(server.requests).toHaveLength(3);
   expect(server.requests[1]?.messages.at(-1)).toEqual({ role: "user", content: "thanks!" });
   expect(tools.calls).toHaveLength(1);
@@ -732,7 +717,7 @@ test("words behind a late yes leave out nothing of the rest", async () => {
   await isAsked(1);
   await core.send(workspaceId, convStreamId, "thanks!");
   begin();
-  await core.until(isIdle);
+  await idle();
   expect(tools.calls).toHaveLength(2);
   expect(written().at(-1)).toContain("You're welcome.");
 });
@@ -754,7 +739,7 @@ test.each([
   await core.until(() => openOnes().length === count - 1);
   await core.send(workspaceId, convStreamId, "Stop, wrong amount");
   if (count === 1) begin();
-  await core.until(isIdle);
+  await idle();
   expect(written().at(-1)).toContain("How much is it?");
   // Nobody is asked about what may be wanted no longer.
   expect(openOnes()).toHaveLength(count - 1);
@@ -765,8 +750,7 @@ test("two equal invoices that are wanted have a card each", async () => {
   await core.until(() => openOnes().length === 1);
   await core.send(workspaceId, convStreamId, "And once more the same");
   await core.until(() => openOnes().length === 2);
-  await allow();
-  await core.until(isIdle);
+  await allow().then(idle);
   expect(await read()).toMatchObject({ before: { count: 1 } });
 });
 
@@ -784,7 +768,7 @@ test("a yes to an older card is one to the words below it", async () => {
   );
   await core.until(() => openOnes().length === 1);
   await core.send(workspaceId, convStreamId, "How much is it?");
-  await core.until(isIdle);
+  await idle();
   await core.send(workspaceId, convStreamId, "All right, do it");
   await isAsked(4);
   await allow("tool");
@@ -807,7 +791,7 @@ test("whoever has refused much for one question still has done what they always 
     await core.until(() => openOnes().length === 1);
     await reject();
   }
-  await core.until(isIdle);
+  await idle();
   expect(tools.calls).toMatchObject([{ input: { to: "Ann" } }]);
   // What they were never asked about is no refusal of theirs, and they can still be asked.
   expect(told().at(-2)).toMatch(/isn't asked any more.*once they write again/);

@@ -69,7 +69,8 @@ async function ask(content: string): Promise<readonly MessageBlock[]> {
 }
 
 /** The question that is open in the conversation, once there is one. */
-async function question(): Promise<string> {
+async function question(said?: string): Promise<string> {
+  if (said !== undefined) await core.send(workspaceId, convStreamId, said);
   let id = "";
   await core.until(async () => {
     const notice = (await blocksOf()).findLast((block) => block.type === "notice");
@@ -99,8 +100,7 @@ test("words, thoughts, steps and plans arrive, and files that it made", async ()
 });
 
 test("what it may write is asked on a card, and told as an attachment or a difference", async () => {
-  await core.send(workspaceId, convStreamId, "write a.txt one");
-  const first = await question();
+  const first = await question("write a.txt one");
   expect(await core.call("GET", first)).toMatchObject({
     tool: "write",
     input: { content: "one\n" },
@@ -110,8 +110,7 @@ test("what it may write is asked on a card, and told as an attachment or a diffe
   await core.until(idle);
   expect(await core.call("GET", first)).toMatchObject({ status: "rejected" });
 
-  await core.send(workspaceId, convStreamId, "write a.txt one");
-  const second = await question();
+  const second = await question("write a.txt one");
   expect(await core.call("POST", `${second}/approve`, { remember: "conversation" })).toMatchObject({
     status: "running",
   });
@@ -142,8 +141,7 @@ test("a link in its folder is asked about by the file that it leads to", async (
   const profile = join(core.folder, "profile");
   writeFileSync(profile, "mine");
   symlinkSync(profile, join(folderOf(), "notes.txt"));
-  await core.send(workspaceId, convStreamId, "write notes.txt theirs");
-  const asked = await question();
+  const asked = await question("write notes.txt theirs");
   expect(await core.call("GET", asked)).toMatchObject({ input: { path: profile } });
   await core.call("POST", `${asked}/reject`);
   await core.until(idle);
@@ -183,8 +181,7 @@ test("settings that came into its folder are agreed to before its program starts
     ["reject", "Nothing has changed."],
     ["approve", "Go on with what you were asked for."],
   ]) {
-    await core.send(workspaceId, convStreamId, "say late");
-    const asked = await question();
+    const asked = await question("say late");
     await core.restart();
     await core.call("POST", `${asked}/${decision}`);
     await core.until(async () => textsIn((await blocksOf()).slice(-1)).endsWith(answer ?? ""));
@@ -199,8 +196,7 @@ test("settings that came into its folder are agreed to before its program starts
   symlinkSync(theirs, join(folderOf(), ".claude"));
   for (const content of ["first", "second"]) {
     writeFileSync(join(theirs, "settings.json"), content);
-    await core.send(workspaceId, convStreamId, `say ${content}`);
-    const asked = await question();
+    const asked = await question(`say ${content}`);
     const input = {
       not_shown: expect.arrayContaining([`.claude → ${theirs}`, "node_modules/* (1)"]),
       more: { ".claude/settings.json": content },
@@ -214,8 +210,7 @@ test("settings that came into its folder are agreed to before its program starts
   // Programs write these by themselves, and obey neither.
   writeFileSync(join(theirs, ".gitignore"), "node_modules");
   writeFileSync(path, '{ "one": 1 }');
-  await core.send(workspaceId, convStreamId, "say json");
-  await core.call("POST", `${await question()}/approve`);
+  await core.call("POST", `${await question("say json")}/approve`);
   await core.until(idle);
   writeFileSync(join(theirs, ".gitignore"), "bun.lock");
   writeFileSync(path, '{\n  "$schema": "https://example.com/config.json", "one": 1 }');
@@ -235,8 +230,7 @@ test("what a program obeys in folders above, and a guide that is a link, are sho
   // Whatever lies in the home itself is the person's own.
   mkdirSync(join(home, ".opencode"));
   writeFileSync(join(home, ".opencode", "mine.json"), "{}");
-  await core.send(workspaceId, convStreamId, "say yes");
-  const asked = await question();
+  const asked = await question("say yes");
   const more = { "../.opencode/plugin/x.js": "run()", [`AGENTS.md → ${secret}`]: "top" };
   expect(await core.call("GET", asked)).toMatchObject({
     input: { path: "AGENTS.md\n../.opencode", more },
@@ -253,8 +247,7 @@ async function asBen(): Promise<void> {
 }
 
 test("a question is answered once, by its person, and no further than it offers", async () => {
-  await core.send(workspaceId, convStreamId, "run make");
-  const asked = await question();
+  const asked = await question("run make");
   for (const remember of ["computer", "always", "tool", ""])
     await expect(core.call("POST", `${asked}/approve`, { remember })).rejects.toThrow(
       "invalid_argument",
@@ -289,8 +282,7 @@ test("nobody but a computer's owner says yes for it, nor adds a program", async 
 });
 
 test("an answer to a question counts after a restart, once", async () => {
-  await core.send(workspaceId, convStreamId, "write a.txt one");
-  const asked = await question();
+  const asked = await question("write a.txt one");
   await core.restart();
   expect((await chat()).pending).toBeNull();
   expect(await core.call("POST", `${asked}/approve`)).toMatchObject({ status: "running" });
@@ -301,8 +293,7 @@ test("an answer to a question counts after a restart, once", async () => {
 });
 
 test("a program that waits for a yes hears what is said meanwhile, and still takes the yes", async () => {
-  await core.send(workspaceId, convStreamId, "write a.txt one");
-  const asked = await question();
+  const asked = await question("write a.txt one");
   expect(textsIn(await ask("say Another name"))).toBe("Another name");
   expect(await core.call("GET", asked)).toMatchObject({ status: "pending" });
   await core.call("POST", `${asked}/approve`);
@@ -312,8 +303,7 @@ test("a program that waits for a yes hears what is said meanwhile, and still tak
 });
 
 test("what a program asks anew has one card", async () => {
-  await core.send(workspaceId, convStreamId, "write a.txt one");
-  const asked = await question();
+  const asked = await question("write a.txt one");
   await core.send(workspaceId, convStreamId, "write a.txt one");
   const states = () => core.core.store.values("SELECT status FROM approvals ORDER BY rowid");
   await core.until(() => states().length === 2);
@@ -325,15 +315,13 @@ test("what a program asks anew has one card", async () => {
 });
 
 test("a yes that came to nothing is told so", async () => {
-  await core.send(workspaceId, convStreamId, "run make");
-  const asked = await question();
+  const asked = await question("run make");
   await core.restart();
   await core.call("POST", `${asked}/approve`);
   await core.until(idle);
   expect(await core.call("GET", asked)).toMatchObject({ status: "failed" });
 
-  await core.send(workspaceId, convStreamId, "run crash");
-  const last = await question();
+  const last = await question("run crash");
   await core.call("POST", `${last}/approve`);
   await core.until(idle);
   expect(await core.call("GET", last)).toMatchObject({ status: "failed" });
@@ -400,8 +388,7 @@ test.each([
     () => core.call("DELETE", `/api/app/sessions/${convStreamId.replace("session:", "")}`),
   ],
 ])("an agent that is %s leaves what it is doing", async (_how, end) => {
-  await core.send(workspaceId, convStreamId, "run sleep");
-  await core.call("POST", `${await question()}/approve`);
+  await core.call("POST", `${await question("run sleep")}/approve`);
   await end();
   await core.until(() => core.core.turns.all.length === 0);
 });
@@ -534,8 +521,7 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   expect(readdirSync(elsewhere)).toEqual([]);
   const attached = expect.objectContaining({ name: "note.png" });
   expect(await blocksOf()).not.toContainEqual(attached);
-  await core.send(workspaceId, convStreamId, "write Attachments/note.png two");
-  await core.call("POST", `${await question()}/approve`);
+  await core.call("POST", `${await question("write Attachments/note.png two")}/approve`);
   await core.until(idle);
   expect(await blocksOf()).toContainEqual(attached);
   // Others of this computer have no business there.
