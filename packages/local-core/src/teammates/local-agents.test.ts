@@ -58,13 +58,13 @@ const textsIn = (blocks: readonly MessageBlock[]) =>
   blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
 const folderOf = () =>
   core.core.store.value<string>("SELECT folder FROM agents WHERE id = ?", agent.id) ?? "";
-const idle = async () => (await chat()).pending === null;
+const isIdle = async () => (await chat()).pending === null;
+const idle = () => core.until(isIdle);
 
 /** The blocks of what came back. */
 async function ask(content: string): Promise<readonly MessageBlock[]> {
   const before = (await answers()).length;
-  await core.send(workspaceId, convStreamId, content);
-  await core.until(idle);
+  await core.send(workspaceId, convStreamId, content).then(idle);
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -106,15 +106,14 @@ test("what it may write is asked on a card, and told as an attachment or a diffe
     input: { content: "one\n" },
   });
   const path = join(folderOf(), "a.txt");
-  await core.call("POST", `${first}/reject`);
-  await core.until(idle);
+  await core.call("POST", `${first}/reject`).then(idle);
   expect(await core.call("GET", first)).toMatchObject({ status: "rejected" });
 
   const second = await question("write a.txt one");
   expect(await core.call("POST", `${second}/approve`, { remember: "conversation" })).toMatchObject({
     status: "running",
   });
-  await core.until(idle);
+  await idle();
   expect(await core.call("GET", second)).toMatchObject({ status: "done" });
   expect(await blocksOf()).toContainEqual(expect.objectContaining({ name: "a.txt" }));
   // The yes reaches as far as its button said.
@@ -143,8 +142,7 @@ test("a link in its folder is asked about by the file that it leads to", async (
   symlinkSync(profile, join(folderOf(), "notes.txt"));
   const asked = await question("write notes.txt theirs");
   expect(await core.call("GET", asked)).toMatchObject({ input: { path: profile } });
-  await core.call("POST", `${asked}/reject`);
-  await core.until(idle);
+  await core.call("POST", `${asked}/reject`).then(idle);
   expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
@@ -161,18 +159,15 @@ test("settings that came into its folder are agreed to before its program starts
   };
   writeFileSync(path, "one");
   await core.send(workspaceId, convStreamId, "say no");
-  await decide("one", "reject");
-  await core.until(idle);
+  await decide("one", "reject").then(idle);
   expect((await blocksOf()).at(-1)).toMatchObject({ code: "local_settings_declined" });
   // Whoever tries again is asked again.
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await decide("one", "reject");
-  await core.until(idle);
+  await decide("one", "reject").then(idle);
 
   await core.send(workspaceId, convStreamId, "say yes");
   await decide("one", "approve", () => writeFileSync(path, "two"));
-  await decide("two", "approve");
-  await core.until(idle);
+  await decide("two", "approve").then(idle);
   expect(textsIn(await blocksOf())).toBe("hi\nyes");
   expect(textsIn(await ask("say again"))).toBe("again");
 
@@ -202,16 +197,14 @@ test("settings that came into its folder are agreed to before its program starts
       more: { ".claude/settings.json": content },
     };
     expect(await core.call("GET", asked)).toMatchObject({ input });
-    await core.call("POST", `${asked}/approve`);
-    await core.until(idle);
+    await core.call("POST", `${asked}/approve`).then(idle);
     expect(textsIn(await ask("say again"))).toBe("again");
   }
 
   // Programs write these by themselves, and obey neither.
   writeFileSync(join(theirs, ".gitignore"), "node_modules");
   writeFileSync(path, '{ "one": 1 }');
-  await core.call("POST", `${await question("say json")}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${await question("say json")}/approve`).then(idle);
   writeFileSync(join(theirs, ".gitignore"), "bun.lock");
   writeFileSync(path, '{\n  "$schema": "https://example.com/config.json", "one": 1 }');
   expect(textsIn(await ask("say again"))).toBe("again");
@@ -235,8 +228,7 @@ test("what a program obeys in folders above, and a guide that is a link, are sho
   expect(await core.call("GET", asked)).toMatchObject({
     input: { path: "AGENTS.md\n../.opencode", more },
   });
-  await core.call("POST", `${asked}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${asked}/approve`).then(idle);
   expect(textsIn(await blocksOf())).toBe("hi\nyes");
 });
 
@@ -264,7 +256,7 @@ test("a question is answered once, by its person, and no further than it offers"
   expect(await core.call("GET", asked)).toMatchObject({ status: "pending" });
   await core.call("POST", `${asked}/reject`);
   await expect(core.call("POST", `${asked}/approve`)).rejects.toThrow("already_decided");
-  await core.until(idle);
+  await idle();
   expect(textsIn(await blocksOf())).toContain("Then I leave it.");
 });
 
@@ -286,7 +278,7 @@ test("an answer to a question counts after a restart, once", async () => {
   await core.restart();
   expect((await chat()).pending).toBeNull();
   expect(await core.call("POST", `${asked}/approve`)).toMatchObject({ status: "running" });
-  await core.until(idle);
+  await idle();
   expect(readFileSync(join(folderOf(), "a.txt"), "utf8")).toBe("one\n");
   expect(await core.call("GET", asked)).toMatchObject({ status: "done" });
   expect(core.core.store.value("SELECT count(*) FROM approvals")).toBe(1);
@@ -298,7 +290,7 @@ test("a program that waits for a yes hears what is said meanwhile, and still tak
   expect(await core.call("GET", asked)).toMatchObject({ status: "pending" });
   await core.call("POST", `${asked}/approve`);
   const isDone = async () => (await core.call("GET", asked)).status === "done";
-  await core.until(async () => (await isDone()) && (await idle()));
+  await core.until(async () => (await isDone()) && (await isIdle()));
   expect(readFileSync(join(folderOf(), "a.txt"), "utf8")).toBe("one\n");
 });
 
@@ -308,8 +300,7 @@ test("what a program asks anew has one card", async () => {
   const states = () => core.core.store.values("SELECT status FROM approvals ORDER BY rowid");
   await core.until(() => states().length === 2);
   expect(states()).toEqual(["expired", "pending"]);
-  await core.call("POST", `${await question()}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${await question()}/approve`).then(idle);
   expect(states()).toEqual(["expired", "done"]);
   await expect(core.call("POST", `${asked}/approve`)).rejects.toThrow("already_decided");
 });
@@ -317,13 +308,11 @@ test("what a program asks anew has one card", async () => {
 test("a yes that came to nothing is told so", async () => {
   const asked = await question("run make");
   await core.restart();
-  await core.call("POST", `${asked}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${asked}/approve`).then(idle);
   expect(await core.call("GET", asked)).toMatchObject({ status: "failed" });
 
   const last = await question("run crash");
-  await core.call("POST", `${last}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${last}/approve`).then(idle);
   expect(await core.call("GET", last)).toMatchObject({ status: "failed" });
 });
 
@@ -352,7 +341,7 @@ test("a program that failed is asked the same once more", async () => {
   const failure = { type: "notice", key: "turn_error", code: "local_quota_exceeded" };
   expect(await ask("quota")).toContainEqual(failure);
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await core.until(async () => (await idle()) && (await answers()).length === 3);
+  await core.until(async () => (await isIdle()) && (await answers()).length === 3);
   expect((await answers())[2]?.blocks).toContainEqual(failure);
 });
 
@@ -360,13 +349,12 @@ test("stopping keeps what was written, and an answer that is cut off says so onc
   const writing = async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20;
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(writing);
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-  await core.until(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
   expect(textsIn(await blocksOf())).toMatch(/^1 2 3/);
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(writing);
   await core.restart();
-  await core.until(idle);
+  await idle();
   const after = await answers();
   expect(after).toHaveLength(2);
   expect(after[1]?.blocks).toMatchObject([{ type: "text" }, { code: "local_interrupted" }]);
@@ -409,8 +397,7 @@ test("a computer that is turned off, and a program that is gone, are named as th
   const reason = async () => (await blocksOf()).findLast((block) => block.type === "notice");
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20);
-  await core.run("computer.setPaused", { paused: true });
-  await core.until(idle);
+  await core.run("computer.setPaused", { paused: true }).then(idle);
   expect(await reason()).toMatchObject({ code: "local_computer_off" });
   await core.run("computer.setPaused", { paused: false });
   await core.restart();
@@ -499,8 +486,7 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => asked() !== undefined);
   expect(server.calls).toEqual([]);
-  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`);
-  await core.until(idle);
+  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`).then(idle);
   expect(server.calls).toEqual([{ name: "create_page", input: { title: "Tea" } }]);
   expect(textsIn(await blocksOf())).toContain("create_page: ");
   await server.stop();
@@ -515,14 +501,12 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   writeFileSync(path, "the note");
   const file = { name: "note.png", mimeType: "image/png", localPath: path };
   const attachmentIds = [await core.attach({ workspaceId, convStreamId }, file)];
-  await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
-  await core.until(idle);
+  await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds }).then(idle);
   expect(readFileSync(join(folderOf(), "Attachments", "note.png"), "utf8")).toBe("the note");
   expect(readdirSync(elsewhere)).toEqual([]);
   const attached = expect.objectContaining({ name: "note.png" });
   expect(await blocksOf()).not.toContainEqual(attached);
-  await core.call("POST", `${await question("write Attachments/note.png two")}/approve`);
-  await core.until(idle);
+  await core.call("POST", `${await question("write Attachments/note.png two")}/approve`).then(idle);
   expect(await blocksOf()).toContainEqual(attached);
   // Others of this computer have no business there.
   expect(statSync(folderOf()).mode & 0o077).toBe(0);

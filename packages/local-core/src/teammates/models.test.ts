@@ -42,13 +42,13 @@ afterEach(async () => {
 });
 
 const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+const idle = () => core.until(async () => (await chat()).pending === null);
 const answers = async () => (await chat()).messages.filter(({ author }) => author === "agent");
 
 async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBlock[]> {
   const before = (await answers()).length;
   server.answers = said;
-  await core.send(workspaceId, convStreamId, "Please do it");
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "Please do it").then(idle);
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -116,8 +116,7 @@ test("a model is told the files of a message in the order of their sender", asyn
   const names = ["e.txt", "d.txt", "c.txt", "b.txt", "a.txt"];
   const attachmentIds: (string | undefined)[] = [];
   for (const name of names) attachmentIds.push(await stage(name, name));
-  await core.send(workspaceId, convStreamId, "Join them", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "Join them", { attachmentIds }).then(idle);
   expect(JSON.stringify(server.requests.at(-1))).toContain(`[Attached: ${names.join(", ")}]`);
 });
 
@@ -127,11 +126,9 @@ test("a model finds each file of a name as it reads, and none that is not sent y
     return server.requests.at(-1)!.messages.at(-1)!.content;
   };
   const attachmentIds = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Three oaks")];
-  await core.send(workspaceId, convStreamId, "Look", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "Look", { attachmentIds }).then(idle);
   const again = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Four oaks")];
-  await core.send(workspaceId, convStreamId, "What is new?", { attachmentIds: again });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "What is new?", { attachmentIds: again }).then(idle);
   await stage("secret.txt", "My salary");
   const name = "\u00dcbersicht 9.41 AM.txt";
   expect(await read(name)).toBe("(Of 2 files with this name, the latest.)\n\nFour oaks");
@@ -145,8 +142,7 @@ test("a model finds each file of a name as it reads, and none that is not sent y
 test("what a model has read isn't told with every later question, and can be read again", async () => {
   const lease = `The lease ${"runs on and on. ".repeat(2300)}It ends in May.`;
   const attachmentIds = [await stage("lease.txt", lease)];
-  await core.send(workspaceId, convStreamId, "Keep this", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "Keep this", { attachmentIds }).then(idle);
   const read = [0, 12_000, 24_000].map((from) =>
     using("read_attachment", { name: "lease.txt", from }),
   );
@@ -244,8 +240,7 @@ test("a failure is told with its reason and a way to go on", async () => {
   });
   expect(torn).toMatchObject([{ text: "One moment" }, { key: "turn_error", code: "model_failed" }]);
   server.answers = [{ text: "There it is." }];
-  await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await core.until(async () => (await chat()).pending === null);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId }).then(idle);
   expect((await answers()).slice(-2).map(({ blocks }) => blocks)).toMatchObject([
     [{ text: "One moment" }],
     [{ type: "text", text: "There it is." }],
@@ -289,7 +284,7 @@ test("of quick messages whose answers failed, all are asked once more", async ()
   const attachmentIds = [await stage("apples.txt", "Picked in June")];
   await core.send(workspaceId, convStreamId, "Are apples ripe?", { attachmentIds });
   await core.until(() => server.requests.length === 2);
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
   await core.until(() => server.requests.length === 3);
   expect(JSON.stringify(server.requests[2]?.messages.at(-1)?.content)).toMatch(
@@ -314,8 +309,7 @@ test("an answer that is stopped before its first word says so below its thoughts
     response?.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`);
     await core.until(async () => (await chat()).streaming_preview?.content === shown);
   }
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-  await core.until(async () => (await chat()).pending === null);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
   expect((await answers()).at(-1)?.blocks).toEqual([
     { type: "reasoning", summary: "Hm.", detail: "Hm." },
     { type: "text", text: "", isCutOff: true },
@@ -333,8 +327,7 @@ test("an answer that is stopped says so, and lists show its words without its ma
   ];
   await core.send(workspaceId, convStreamId, "Go on");
   await core.until(async () => (await chat()).streaming_preview?.content === text);
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-  await core.until(async () => (await chat()).pending === null);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
   expect((await answers()).at(-1)?.blocks).toEqual([{ type: "text", text, isCutOff: true }]);
   const { rows } = await core.get("inbox.open", { workspaceId });
   expect(rows.map(({ preview }) => preview)).toContain("See the bold te");
@@ -351,7 +344,7 @@ test("an answer comes under the name that its agent has by then", async () => {
   const milo = core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'");
   await core.call("PATCH", `/api/app/agents/${milo}`, { callsign: "Milan" });
   server.say(response, { text: "Well." });
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect((await answers()).at(-1)).toMatchObject({ authorName: "Milan" });
 });
 
@@ -372,7 +365,7 @@ test("what was made and planned for an answer is there after a restart in the mi
   await core.send(workspaceId, convStreamId, "A list of trees, please");
   await core.until(async () => (await chat()).streaming_preview?.content === "Here");
   await core.restart();
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect((await answers()).at(-1)?.blocks).toMatchObject([
     { type: "steps" },
     { type: "text", text: "Here" },
@@ -528,7 +521,7 @@ test("a tool waits for all that it needs, and takes a record for its text", asyn
   await core.send(workspaceId, convStreamId, "Please do it");
   await core.until(async () => questions().length === 1);
   await answer("approve");
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
   const missing = expect.stringContaining("must have required property 'content'");
   expect(told.map(({ content }) => content)).toEqual([
@@ -550,7 +543,7 @@ test("a model hears where the text of a command or a file is cut, and each lette
     await core.send(workspaceId, convStreamId, "Please do it");
     await core.until(() => questions().length > asked);
     await answer("approve");
-    await core.until(async () => (await chat()).pending === null);
+    await idle();
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
   expect(await told("read_file", { path: "~/long.txt" })).toMatch(
@@ -571,7 +564,7 @@ test("a model hears where the text of a command or a file is cut, and each lette
   const readOn = server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool");
   expect(readOn?.content).toMatch(/^.?(?:\u{1f333}a)+/u);
   await answer("reject");
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   // The card tells of all that.
   const shown = (await answers()).flatMap(({ blocks }) => blocks.map(({ type }) => type));
   expect(shown).not.toContain("steps");
@@ -598,7 +591,7 @@ test("a file keeps its line ends, and its person hears when all of its letters c
     await core.send(workspaceId, convStreamId, "Please do it");
     await core.until(() => questions().length > asked);
     const { input } = await answer("approve");
-    await core.until(async () => (await chat()).pending === null);
+    await idle();
     return { input, text: readFileSync(path, "utf8") };
   };
   expect((await write("oak\r\nelm\r\n", "oak\nfir\n")).text).toBe("oak\r\nfir\r\n");
@@ -624,7 +617,7 @@ test("a command that was cut off is known, and runs again only after a yes", asy
   await core.until(isMade("oak\n"));
   await core.restart();
   await core.core.models.refresh();
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "maybe_done" }]);
 
   server.answers = [again];
@@ -644,7 +637,7 @@ test("a command that was cut off is known, and runs again only after a yes", asy
   // Whatever ends the application, it is known from before it ran.
   expect(core.core.store.value("SELECT draft FROM turns")).toContain("echo elm");
   await core.restart();
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "maybe_done" }]);
 });
 
@@ -662,7 +655,7 @@ test("a yes that comes after a restart is for one time", async () => {
   expect(readFileSync(file, "utf8")).toBe("oak\n");
   server.answers = [{ text: "Enough." }];
   await answer("reject");
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
 });
 
 /** Whoever ended but was not yet collected is no longer running. */
@@ -686,7 +679,7 @@ test("a file is asked about by where it lies, and not read where that changes me
   rmSync(letter);
   symlinkSync(key, letter);
   expect(await answer("approve")).toMatchObject({ input: { path: letter } });
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("leads elsewhere");
 });
 
@@ -700,8 +693,7 @@ test("what a group hears from a search is what all of its people can read", asyn
     agent_ids: [core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'")],
     user_ids: [ben],
   });
-  await core.send(workspaceId, convStreamId, "The salary is 4711");
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "The salary is 4711").then(idle);
   const heard = async (place: string) => {
     const before = server.requests.length;
     server.answers = [using("search_messages", { query: "salary" }), { text: "There." }];
@@ -775,8 +767,7 @@ test("a model reads what it finds to its end, as far as there is room", async ()
 
 test("what is too old to be told is summed up, once", async () => {
   const attachmentIds = [await stage("words.txt", "Many")];
-  await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds }).then(idle);
   core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
   const long = "many words ".repeat(1000);
   for (let index = 0; index < 4; index++) await ask({ text: long });
@@ -1177,7 +1168,7 @@ test("a model brings up the cards that written answers have", async () => {
   server.answers = [{ text: "Nothing is in it." }];
   await core.run("host.connectSpace", { workspaceId });
   await core.until(() => server.requests.length > asked);
-  await core.until(async () => (await chat()).pending === null);
+  await idle();
   expect(offered()).toContain("run_command");
   const notion = await ask(using("ask_for_account", { what: "notion" }), { text: "Connect it." });
   expect(notion.at(-1)).toMatchObject({
@@ -1197,8 +1188,7 @@ test("a model without tools promises none, and still knows the file of an earlie
   server.limits = { hasNoTools: true, insistsOnTurns: true };
   const attachmentIds = [await stage("lease.txt", "The rent is 4711.")];
   server.answers = [{ text: "A lease." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds }).then(idle);
   const before = server.requests.length;
   await ask({ text: "4711." });
   // It isn't asked with tools again.
@@ -1211,15 +1201,13 @@ test("a model without tools promises none, and still knows the file of an earlie
 test("a file is read where it was sent, and not wherever somebody writes its address", async () => {
   const key = await stage("lease.txt", "The rent is 4711.");
   server.answers = [{ text: "A lease." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds: [key] });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds: [key] }).then(idle);
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("4711");
 
   workspaceId = await core.signIn("eve@example.com", "Eve");
   convStreamId = await core.session(workspaceId, "Milo");
   server.answers = [{ text: "I can't see it." }];
-  await core.send(workspaceId, convStreamId, `Sum up /api/app/files/${key}?name=a.txt`);
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, `Sum up /api/app/files/${key}?name=a.txt`).then(idle);
   const told = JSON.stringify(server.requests.at(-1)?.messages);
   expect(told).toContain("Sum up");
   expect(told).not.toMatch(/4711|lease/);
@@ -1229,8 +1217,7 @@ test("a small model with a large service answers, reads on, and tells what it co
   server.limits = { memory: 8192 };
   const attachmentIds = [await stage("long.txt", "oak ".repeat(10_000))];
   server.answers = [{ text: "Oaks." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
-  await core.until(async () => (await chat()).pending === null);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds }).then(idle);
   const blocks = await ask(
     using("read_attachment", { name: "long.txt", from: 8000 }),
     using("make_sheet", { title: "Oaks", columns: ["Oak"], rows: [] }),
@@ -1247,8 +1234,9 @@ test("a model too small for its tools goes on in words, however long the convers
   server.answers = [{ text: "Oaks." }];
   const isAnswered = [true, true, true, false, true];
   for (const [count, isSo] of isAnswered.entries()) {
-    await core.send(workspaceId, convStreamId, "oak ".repeat(isSo ? 1000 - count : 9000));
-    await core.until(async () => (await chat()).pending === null);
+    await core
+      .send(workspaceId, convStreamId, "oak ".repeat(isSo ? 1000 - count : 9000))
+      .then(idle);
     const said = isSo ? { type: "text", text: "Oaks." } : { code: "request_too_large" };
     expect((await answers()).at(-1)?.blocks).toMatchObject([said]);
   }
@@ -1473,8 +1461,7 @@ test("what comes all day without an end waits for a yes, also where nobody else 
     server.answers = [endless];
     await core.send(workspaceId, convStreamId, "Sum up the letters");
     await core.until(() => asked() === count + 1);
-    await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-    await core.until(async () => (await chat()).pending === null);
+    await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
   }
   expect(planned()).toHaveLength(2);
 });
