@@ -5,7 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
-import { grownRect } from "@orvane/core/drawingml/rect-bounds";
+import { grownRect, rectWithin } from "@orvane/core/drawingml/rect-bounds";
 import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
@@ -72,7 +72,7 @@ export class SheetObjects {
       const reach = ink
         ? { x: x + ink.x, y: y + ink.y, w: ink.w, h: ink.h }
         : grownRect(area, USUAL_REACH);
-      if (meet(reach, shown)) this.#paintObject(context, object, area, pixelsPerUnit);
+      if (rectWithin(reach, shown)) this.#paintObject(context, object, area, pixelsPerUnit);
     }
   }
 
@@ -242,13 +242,4 @@ function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: Sheet
 /** A corner stays in its cell, however small that has become. */
 function placeIn(axis: SheetAxis, index: number, offset: number): number {
   return axis.start(index + 1) + Math.min(offset / EMU_PER_PIXEL, axis.size(index + 1));
-}
-
-function meet(one: Rect, other: Rect): boolean {
-  return (
-    one.x < other.x + other.w &&
-    other.x < one.x + one.w &&
-    one.y < other.y + other.h &&
-    other.y < one.y + one.h
-  );
 }

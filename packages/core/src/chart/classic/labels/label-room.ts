@@ -2,6 +2,7 @@
 // lines as it takes, but not far, since it must still be seen where it belongs.
 
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { rectWithin } from "../../../drawingml/rect-bounds.ts";
 
 /** Where there are more, no place is free anyway. */
 const MOST_LABELS = 400;
@@ -23,10 +24,6 @@ export function findLabelRoom(box: Rect, taken: Rect[], { y: top, h: height }: R
 }
 
 function overlap(one: Rect, other: Rect): boolean {
-  return (
-    one.x + TOLERANCE < other.x + other.w &&
-    other.x + TOLERANCE < one.x + one.w &&
-    one.y + TOLERANCE < other.y + other.h &&
-    other.y + TOLERANCE < one.y + one.h
-  );
+  const { w = 0, h = 0 } = rectWithin(one, other) ?? {};
+  return Math.min(w, h) > TOLERANCE;
 }
