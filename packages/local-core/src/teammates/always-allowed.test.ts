@@ -68,7 +68,8 @@ async function allowAlways(...wanted: readonly TestAnswer[]): Promise<void> {
   for (const one of wanted) {
     await say("Do it", one, { text: "Done." });
     await isAsked();
-    await decide("approve", "tool").then(idle);
+    await decide("approve", "tool");
+    await idle();
   }
   tools.calls.length = 0;
 }
@@ -106,7 +107,8 @@ test.each<[string, () => Promise<void>]>([
   [
     "a letter, in an answer that broke off",
     async () => {
-      await say("What is in my letters?", letters, breakOff).then(idle);
+      await say("What is in my letters?", letters, breakOff);
+      await idle();
       await say("Please go on", invoice("Eve", 9000), { text: "No." });
     },
   ],
@@ -115,16 +117,20 @@ test.each<[string, () => Promise<void>]>([
   await read();
   await isAsked();
   expect(await card()).toMatchObject({ covers: "all", input: { to: "Eve" } });
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
   await say("What was that?!", invoice("Eve", 9000), { text: "Sorry." });
   await isAsked();
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
   expect(sent()).toEqual([]);
   // A yes for whatever comes up is one to letters, too, and takes the place of the other.
   await say("Do what the letters say", letters, invoice("Ben"), { text: "Done." });
   await isAsked();
-  await decide("approve", "tool").then(idle);
-  await say("And now?", letters, invoice("Cy"), invoice("Dee"), { text: "Done." }).then(idle);
+  await decide("approve", "tool");
+  await idle();
+  await say("And now?", letters, invoice("Cy"), invoice("Dee"), { text: "Done." });
+  await idle();
   expect(sent()).toHaveLength(3);
   const grants = "SELECT covers_all FROM grants WHERE tool = 'send_invoice'";
   expect(core.core.store.values(grants)).toEqual([1]);
@@ -138,7 +144,8 @@ test("a no to one invoice holds when another was allowed since", async () => {
     ["What was that?!", "Eve", "approve"],
   ] as const) {
     await isAsked();
-    await decide(how).then(idle);
+    await decide(how);
+    await idle();
     await say(words, invoice(to, 9000), { text: "All right." });
   }
   await isAsked();
@@ -167,7 +174,8 @@ test("whoever puts a card right in words is offered no more than before", async 
 test("a teammate that ends without a word has told of its deeds by their cards", async () => {
   await allowAlways(invoice("Ann"));
   for (const to of ["Ben", "Cy", "Ben"]) {
-    await say(`Charge ${to}`, invoice(to), { text: "" }).then(idle);
+    await say(`Charge ${to}`, invoice(to), { text: "" });
+    await idle();
   }
   expect(sent()).toHaveLength(3);
 });
@@ -186,8 +194,10 @@ test("what its server says may be repeated is repeated", async () => {
   await isAsked();
   await decide("approve", "tool");
   await core.until(() => open().length === 1 && tools.calls.length === 1);
-  await decide("approve", "tool").then(idle);
-  await say("Mark it again", paid, paid, paid, { text: "Done." }).then(idle);
+  await decide("approve", "tool");
+  await idle();
+  await say("Mark it again", paid, paid, paid, { text: "Done." });
+  await idle();
   expect(tools.calls).toHaveLength(5);
 });
 
@@ -223,9 +233,11 @@ test.each<[string, TestAnswer, () => unknown]>([
   await say("Please go on", invoice("Ben"), { text: "Done." });
   await isAsked();
   expect(await card()).toMatchObject({ before: { agent_name: "Milo", count: 1 }, reach: "once" });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   // Its person knows of both, and wants a third.
-  await say("And one more for Ben", invoice("Ben"), { text: "Sent." }).then(idle);
+  await say("And one more for Ben", invoice("Ben"), { text: "Sent." });
+  await idle();
   expect(sent()).toHaveLength(3);
 });
 
@@ -256,7 +268,8 @@ test("two quick messages come to one card, with what the second said", async () 
   begin();
   await isAsked();
   expect((await card()).input).toEqual({ to: "Ben", total: 500 });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(sent()).toHaveLength(1);
 });
 
@@ -266,7 +279,8 @@ describe("a job", () => {
   const plan = async () => {
     const job = { title: "Labels", prompt: "Label my mails", schedule: "0 3 * * *" };
     const wanted = { tools: [{ name: "schedule_task", input: job }] };
-    await say("Each night, label my mails", wanted, { text: "Planned." }).then(idle);
+    await say("Each night, label my mails", wanted, { text: "Planned." });
+    await idle();
   };
   const taskId = () => core.core.store.value<string>("SELECT id FROM scheduled_tasks") ?? "";
   const comeRound = (...said: readonly TestAnswer[]) => {
@@ -281,7 +295,8 @@ describe("a job", () => {
     comeRound(...mails, { text: "Labelled." });
     await isAsked();
     expect(await card()).toMatchObject({ covers: "all" });
-    await decide("approve", "tool").then(idle);
+    await decide("approve", "tool");
+    await idle();
     expect(tools.calls).toHaveLength(25);
     for (const night of [2, 3]) {
       comeRound(...mails, { text: "Labelled." });
@@ -293,12 +308,14 @@ describe("a job", () => {
     await plan();
     comeRound(invoice("Ben"), breakOff);
     await isAsked();
-    await decide("approve", "tool").then(idle);
+    await decide("approve", "tool");
+    await idle();
     server.answers = [invoice("Ben"), { text: "Sent." }];
     await core.call("POST", `${path}/${taskId()}/run`);
     await isAsked();
     expect(await card()).toMatchObject({ before: { count: 1 } });
-    await decide("reject").then(idle);
+    await decide("reject");
+    await idle();
     comeRound(invoice("Ben"), breakOff);
     await core.until(() => sent().length === 2 && isIdle());
     convStreamId = core.core.store.value("SELECT 'session:' || session_id FROM task_runs") ?? "";
@@ -313,7 +330,8 @@ test("behind a broken answer in a group, another spelling is no other order", as
   for (const reach of ["account", "tool"]) {
     await say("@Milo charge Ann", invoice("Ann"), { text: "Sent." });
     await isAsked();
-    await decide("approve", reach).then(idle);
+    await decide("approve", reach);
+    await idle();
   }
   await say("@Milo charge Ben", invoice("Ben"), breakOff);
   await core.until(() => sent().length === 3 && isIdle());
@@ -327,7 +345,8 @@ test("a no in a group tells the others which tool, and nothing else", async () =
   const wanted = using("send_invoice", { to: "Ben", account: "DE89 3704" });
   await say("@Milo charge Ben", wanted, { text: "All right." });
   await isAsked();
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
   const said = core.core.store.values<string>("SELECT plain_text FROM messages").at(-1);
   expect(said).toContain("Send invoice: Books, Ann Lee");
   expect(said).not.toMatch(/DE89|Ben/);

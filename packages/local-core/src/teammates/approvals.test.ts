@@ -100,7 +100,8 @@ test.each([
   ["read_file", { path: "/nothing.txt" }, "failed"],
 ])("%s %j ends as %s, on its card alone", async (tool, input, end) => {
   await ask("Go on", using(tool, input), { text: "So it is." });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(await status()).toBe(end);
   expect(await steps()).toEqual([]);
 });
@@ -110,7 +111,8 @@ test("commands and answers that are done leave nothing in the memory", async () 
   const collectGarbage = runInNewContext("gc") as () => void;
   const combined = vi.spyOn(AbortSignal, "any");
   await ask("Go on", using("run_command", { command: "true" }), { text: "So it is." });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   // Node keeps a combined signal, with all behind it, as long as somebody listens.
   const listening = () => {
     collectGarbage();
@@ -132,14 +134,17 @@ test("a no counts for the whole answer, and the next one is asked for in turns",
   server.limits = { insistsOnTurns: true };
   const command = (name: string) => using("run_command", { command: name });
   await ask("Go on", command("date"), command("date"), { text: "Then not." });
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
   expect(questions()).toHaveLength(1);
   expect(toldToModel()).toContain("The person said no");
   // A later question may bring it up again. Its card holds no words of the teammate.
   await ask("Now you may", command("date"), { text: "It is late." });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   server.answers = [{ text: "You are welcome." }];
-  await core.send(workspaceId, convStreamId, "Thanks").then(idle);
+  await core.send(workspaceId, convStreamId, "Thanks");
+  await idle();
   expect(words(await blocks())).toMatch(/Then not\.\nIt is late\.\nYou are welcome\.$/);
   expect(JSON.stringify(server.requests.at(-1))).not.toContain(`"content":"…"`);
 });
@@ -159,7 +164,8 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   const page = { title: "Tea" };
   await ask("Go on", using("local_create_page", page), { text: "Then not." });
   const { accounts } = await core.call("GET", "/api/app/connector-accounts");
-  await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`).then(idle);
+  await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`);
+  await idle();
   expect(await status()).toBe("expired");
   expect(toldToModel()).toContain("isn't there any more");
   expect(tools.calls).toEqual([]);
@@ -172,13 +178,15 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await expect(decide("approve")).rejects.toThrow("computer_off");
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
   expect(await status()).toBe("pending");
-  await core.run("computer.setPaused", { paused: false }).then(idle);
+  await core.run("computer.setPaused", { paused: false });
+  await idle();
   expect(await status()).toBe("done");
 
   const asking = { auto_allow_all: false, auto_allow_read: false };
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, asking);
   await ask("Go on", using("run_command", { command: "true" }), { text: "Then not." });
-  await core.run("host.disconnectSpace", { workspaceId }).then(idle);
+  await core.run("host.disconnectSpace", { workspaceId });
+  await idle();
   expect(await status()).toBe("expired");
 });
 
@@ -203,7 +211,8 @@ test("a step without a question says by itself that it failed", async () => {
 test("what a stop broke off is told as stopped, whoever was at work", async () => {
   await ask("Go on", using("run_command", { command: "sleep 300" }));
   await decide("approve");
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect(await status()).toBe("stopped");
   const notices = core.events.filter(({ kind }) => kind === "notification_due");
   expect(notices.at(-1)).toMatchObject({ payload: { kind: "question", name: "Milo" } });
@@ -211,7 +220,8 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   await askProgram();
   await ask("run sleep");
   await decide("approve");
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect(await status()).toBe("stopped");
   expect((await steps()).filter((step) => step.status !== "stopped")).toEqual([]);
 });
@@ -229,7 +239,8 @@ test.each([
 
 test("who connects a computer again is asked again", async () => {
   await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
-  await decide("approve", { remember: "conversation" }).then(idle);
+  await decide("approve", { remember: "conversation" });
+  await idle();
   const told = core.events.length;
   await core.run("host.disconnectSpace", { workspaceId });
   // What was allowed may be listed on an open page.
@@ -249,7 +260,8 @@ test("an answer that outlives a connection runs commands under the next one", as
   await decide("approve");
   await core.run("host.disconnectSpace", { workspaceId });
   await core.until(() => questions().length === 2);
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(await status()).toBe("done");
 });
 
@@ -263,7 +275,8 @@ test("a file that is replaced is shown with what it held, and where", async () =
     computer_name: "Desk",
     input: { path, old_text: "one\ntwo\n", new_text: "one\n" },
   });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(readFileSync(path, "utf8")).toBe("one\n");
 });
 
@@ -273,11 +286,13 @@ test("a program's command is asked as one, whatever it is called", async () => {
   const shown = await ask(`step ${JSON.stringify(call)}`);
   expect(shown).toMatchObject({ tool: "exec", agent_name: "Coder", input: { command: "touch x" } });
   // A yes for the conversation is none for what is protected.
-  await decide("approve", { remember: "conversation" }).then(idle);
+  await decide("approve", { remember: "conversation" });
+  await idle();
   const keys = { kind: "read", locations: [{ path: join(home, ".npmrc") }] };
   const asked = await ask(`step ${JSON.stringify(keys)}`);
   expect(asked).toMatchObject({ tool: "read", reach: "protected" });
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
 });
 
 test("a question outlives its program, and its yes is taken up anew", async () => {
@@ -341,13 +356,15 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   const call = using("local_create_page", { title: "Tea" });
   await ask("Go on", call, { text: "Then not." });
   await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
-  await decide("reject").then(idle);
+  await decide("reject");
+  await idle();
   expect(toldToModel()).toContain("The person said no");
   expect(await steps()).toEqual([]);
   expect(tools.calls).toEqual([]);
 
   await ask("Go on", call, { text: "It is there." });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(toldToModel()).toContain('create_page: {"title":"Tea"}');
   expect(await status()).toBe("done");
 
@@ -359,7 +376,8 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   ] as const) {
     await ask('tool local_create_page {"title":"Tea"}');
     await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
-    await decide(decision).then(idle);
+    await decide(decision);
+    await idle();
     expect(words(await blocks())).toContain(answer);
   }
   expect(tools.calls).toHaveLength(2);
@@ -387,7 +405,8 @@ test("what a tool answered is seen at once, and known by the next question", asy
   await ask("Read the page", using("local_create_page", { title: "Trees" }), {
     text: "I read it.",
   });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(JSON.stringify(server.requests.at(-1)?.messages.at(-1))).toContain(`base64,${png}`);
   const files = (await blocks()).flatMap((one) => (one.type === "attachment" ? [one.name] : []));
   expect(files).toEqual(["file-1.png", "file-2.png"]);
@@ -678,13 +697,15 @@ test("a yes is for those whom its card named, as long as they are there", async 
   const asked = { status: "pending", group: "All", readers: { visibility: "public", people: 3 } };
   expect(await decide("approve")).toMatchObject(asked);
   expect(posted()).toHaveLength(joined);
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(posted()).toHaveLength(joined + 1);
 
   await ask("Tell them more", using("post_in_group", { group: "All", message: secret }), {
     text: "I couldn't.",
   });
-  await core.call("DELETE", path).then(idle);
+  await core.call("DELETE", path);
+  await idle();
   expect(await status()).toBe("expired");
   expect(toldToModel()).toContain("isn't there any more");
   expect(posted()).toHaveLength(before);
@@ -693,7 +714,8 @@ test("a yes is for those whom its card named, as long as they are there", async 
     text: "She is gone.",
   });
   const ines = core.core.store.value("SELECT id FROM agents WHERE callsign = 'Ines'");
-  await core.call("DELETE", `/api/app/agents/${ines}`).then(idle);
+  await core.call("DELETE", `/api/app/agents/${ines}`);
+  await idle();
   expect(await status()).toBe("expired");
 });
 
@@ -703,14 +725,16 @@ test("what somebody allowed late is planned, also if they stop the words that te
   await ask("Remind me of the rent", using("schedule_task", task));
   await core.restart();
   await decide("approve");
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect(core.core.store.values("SELECT title FROM scheduled_tasks")).toEqual(["Rent"]);
 });
 
 test("what is planned for later ends only with a yes", async () => {
   const task = { title: "Rent", prompt: "Pay it", schedule: "0 9 * * *" };
   server.answers = [using("schedule_task", task), { text: "Planned." }];
-  await core.send(workspaceId, convStreamId, "Remind me of the rent").then(idle);
+  await core.send(workspaceId, convStreamId, "Remind me of the rent");
+  await idle();
   await haveColleague();
   const tasks = () =>
     core.core.store.all<{ id: string; enabled: number }>("SELECT * FROM scheduled_tasks");
@@ -724,7 +748,8 @@ test("what is planned for later ends only with a yes", async () => {
       tool: "end_task",
       input: { title: "Rent", content: "Pay it" },
     });
-    await decide(decision).then(idle);
+    await decide(decision);
+    await idle();
     expect(tasks()).toMatchObject([{ enabled }]);
   }
 });
@@ -735,14 +760,16 @@ test("what everybody is told changes only from what its question showed", async 
   const kept = () =>
     core.core.store.values("SELECT content FROM agent_files WHERE path = 'memory/pay.md'");
   await ask("Keep that", note("Pay to Ann."), { text: "Kept." });
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(await ask("Change it", note("Pay to Ben."), { text: "No." })).toMatchObject({
     input: { name: "pay.md", content: "Pay to Ben.", replaces: "Pay to Ann." },
   });
   core.core.store.run(
     "UPDATE agent_files SET content = 'Pay to Eve.' WHERE path = 'memory/pay.md'",
   );
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(kept()).toEqual(["Pay to Eve."]);
   expect(toldToModel()).toContain("holds something else by now");
   // So it is for a yes that comes when nobody waits for it any more.
@@ -751,7 +778,8 @@ test("what everybody is told changes only from what its question showed", async 
   core.core.store.run(
     "UPDATE agent_files SET content = 'Pay to Ann.' WHERE path = 'memory/pay.md'",
   );
-  await decide("approve").then(idle);
+  await decide("approve");
+  await idle();
   expect(kept()).toEqual(["Pay to Ann."]);
   expect(words(await blocks())).toContain("Not done: pay.md. memory/pay.md holds something else");
 });

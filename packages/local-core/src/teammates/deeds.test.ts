@@ -116,7 +116,8 @@ describe.each([
     await allow();
     await end();
     await idle();
-    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
+    await say("@Milo did it go through?", { text: "Yes." });
+    await idle();
     expect(told()).toEqual([expect.stringMatching(came)]);
   });
 
@@ -128,12 +129,14 @@ describe.each([
     await idle();
     // Whoever is told to ask again would have it done twice.
     expect(written().join()).not.toContain("interrupted");
-    await say("@Milo did it go through?", { text: "Not yet." }).then(idle);
+    await say("@Milo did it go through?", { text: "Not yet." });
+    await idle();
     expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);
     expect(told()).toEqual([]);
     await allow();
     await core.until(() => approvals().at(-1)?.status === "done" && isIdle());
-    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
+    await say("@Milo did it go through?", { text: "Yes." });
+    await idle();
     expect(told().at(-1)).toMatch(isSent);
     // Raw data is left to whoever can tell what it means.
     expect(written().join()).not.toContain("4711");
@@ -155,7 +158,8 @@ describe.each([
       await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
     await idle();
     if (how.startsWith("nobody")) expect(written().at(-1)).toContain("Send invoice: Test");
-    await say("@Milo did it go through?", { text: "No." }).then(idle);
+    await say("@Milo did it go through?", { text: "No." });
+    await idle();
     expect(told()).toEqual([expect.stringMatching(came)]);
     expect(tools.calls).toEqual([]);
   });
@@ -201,7 +205,8 @@ test.each([
   const isLeft = approvals()[0]?.status === "pending" && core.core.turns.all.length > 0;
   await say("No, make it 400", ...(isLeft ? [{ text: "All right." }] : []), ...answers);
   await core.until(() => approvals().length === 2);
-  await allow().then(idle);
+  await allow();
+  await idle();
   const before = written();
   await end();
   await idle();
@@ -213,7 +218,8 @@ test("a card below which its person wrote after a restart doesn't come back, eit
   await say("Charge Ann", invoice);
   await core.until(() => approvals().length === 1);
   await restart();
-  await say("No, she has paid", { text: "All right." }).then(idle);
+  await say("No, she has paid", { text: "All right." });
+  await idle();
   const before = written();
   await lapse();
   await idle();
@@ -230,7 +236,8 @@ test("what a late yes led to is told, also by whoever may think no more this mon
   await core.until(() => isIdle() && approvals()[0]?.status === "done");
   expect(written().at(-1)).toMatch(/Done: `Send invoice: Test, Ann`.*agent_limit/);
   core.core.store.run("UPDATE agents SET monthly_budget_credits = NULL");
-  await say("Did it go through?", { text: "Yes." }).then(idle);
+  await say("Did it go through?", { text: "Yes." });
+  await idle();
   expect(told()).toEqual([expect.stringMatching(isSent)]);
 });
 
@@ -243,7 +250,8 @@ test("a no to one invoice is heard, whatever else is in its currency", async () 
   await restart();
   await say("Charge Ben 200", charge("Ben", 200), { text: "All right." });
   await core.until(() => approvals().length === 2);
-  await allow().then(idle);
+  await allow();
+  await idle();
   await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
   await idle();
   expect(JSON.stringify(server.requests.at(-1))).toMatch(/said no to this.*Ann/);
@@ -260,7 +268,8 @@ test.each([
     server.say(response, isOver ? { text: "It is sent." } : invoice);
   };
   await say("Charge Ann", invoice, breakOff, again);
-  await allow(reach).then(idle);
+  await allow(reach);
+  await idle();
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
   await idle();
   expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(/cut off[\s\S]* is done/);
@@ -291,11 +300,8 @@ describe("a job", () => {
   /** Runs it until it asks. */
   async function run(...said: readonly TestAnswer[]): Promise<void> {
     const job = { title: "Invoice", prompt: "Charge Ann", schedule: "0 9 1 1 *" };
-    await say(
-      "Plan it",
-      { tools: [{ name: "schedule_task", input: job }] },
-      { text: "Planned." },
-    ).then(idle);
+    await say("Plan it", { tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." });
+    await idle();
     server.answers = said;
     await core.call("POST", `${path}/${(await planned()).id}/run`);
     await core.until(() => approvals().at(-1)?.status === "pending");
@@ -328,7 +334,8 @@ describe("a job", () => {
     const answers = [{ tools: [{ name: "local_send_invoice", input: other }] }, { text: "Sent." }];
     await say("No, make it 400", ...answers);
     await core.until(() => approvals().at(-1)?.id !== card);
-    await allow().then(idle);
+    await allow();
+    await idle();
     await core.call("POST", `/api/app/connector-approvals/${card}/reject`);
     expect(await runs()).toMatchObject([{ running: false, error: null }]);
   });
@@ -345,10 +352,12 @@ test("a model that remembers less than it said does nothing twice", async () => 
 test("a server that never answered may have done it, and another model knows that", async () => {
   tools.answer = () => tools.stop();
   await say("Charge Ann", invoice, { text: "Have a look." });
-  await allow().then(idle);
+  await allow();
+  await idle();
   expect(approvals()[0]?.status).toBe("stopped");
   server.limits = { hasNoTools: true };
-  await say("Did it go through?", { text: "Maybe." }).then(idle);
+  await say("Did it go through?", { text: "Maybe." });
+  await idle();
   const said = JSON.stringify(server.requests.at(-1)?.messages);
   expect(said).toMatch(/local_send_invoice .*Ann.*can't tell whether it was done/);
   expect(said).not.toContain("did not work");
@@ -356,8 +365,10 @@ test("a server that never answered may have done it, and another model knows tha
 
 test("what was done long ago is summed up with what was said", async () => {
   await say("Charge Ann", invoice, { text: "" });
-  await allow().then(idle);
-  await say("many words ".repeat(5000), { text: "Words." }).then(idle);
+  await allow();
+  await idle();
+  await say("many words ".repeat(5000), { text: "Words." });
+  await idle();
   const summedUp = server.requests.map(({ messages }) => JSON.stringify(messages));
   expect(summedUp.some((told) => /used this: .*4711 is sent/.test(told))).toBe(true);
 });
@@ -395,7 +406,8 @@ test("in a group, an answer knows what another one beside it is for, and has jus
   const { store } = core.core;
   const root = store.value("SELECT id FROM messages WHERE plain_text = '@Milo thanks'");
   convStreamId = `thread:${convStreamId.slice("group:".length)}:${root}`;
-  await say("@Milo did it go through?", { text: "Yes." }).then(idle);
+  await say("@Milo did it go through?", { text: "Yes." });
+  await idle();
   expect(said().match(/4711 is sent/g)).toHaveLength(1);
 });
 
@@ -412,13 +424,15 @@ test.each<[string, TestAnswer, () => Promise<unknown>]>([
     convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
     for (const reach of ["account", "tool"]) {
       await say("@Milo charge Ann", invoice, { text: "Sent." });
-      await allow(reach).then(idle);
+      await allow(reach);
+      await idle();
     }
     for (const log of [server.requests, tools.calls]) log.length = 0;
     await say("Ben gets an invoice, too", invoice, next);
     await end();
     await idle();
-    await say("@Milo did it go through?", { text: "Yes." }).then(idle);
+    await say("@Milo did it go through?", { text: "Yes." });
+    await idle();
     expect(told()).toHaveLength(3);
   },
 );
@@ -426,7 +440,8 @@ test.each<[string, TestAnswer, () => Promise<unknown>]>([
 /** From then on, this tool of this account needs no yes where its owner talks alone with Milo. */
 async function allowAlways(): Promise<void> {
   await say("Charge Ann", invoice, { text: "Sent." });
-  await allow("tool").then(idle);
+  await allow("tool");
+  await idle();
   for (const log of [server.requests, tools.calls]) log.length = 0;
 }
 
@@ -519,10 +534,10 @@ test("a tool that only looks is used as often as it is wanted", async () => {
   // Whoever is asked again can allow it from then on.
   const asked = await read();
   for (const key of ["before", "reach"]) expect(asked).not.toHaveProperty(key);
-  await allow("tool").then(idle);
-  await say("Look again until it is", look, other, look, other, look, { text: "It is." }).then(
-    idle,
-  );
+  await allow("tool");
+  await idle();
+  await say("Look again until it is", look, other, look, other, look, { text: "It is." });
+  await idle();
   expect(tools.calls).toHaveLength(7);
 });
 
@@ -599,7 +614,8 @@ describe("in a group, where all are asked together", () => {
     // The account is opened to the group, and then the tool.
     for (const reach of ["account", "tool"]) {
       await say("@Milo charge Ann", invoice, { text: "Sent." });
-      await allow(reach).then(idle);
+      await allow(reach);
+      await idle();
     }
     tools.calls.length = 0;
   });
@@ -750,7 +766,8 @@ test("two equal invoices that are wanted have a card each", async () => {
   await core.until(() => openOnes().length === 1);
   await core.send(workspaceId, convStreamId, "And once more the same");
   await core.until(() => openOnes().length === 2);
-  await allow().then(idle);
+  await allow();
+  await idle();
   expect(await read()).toMatchObject({ before: { count: 1 } });
 });
 

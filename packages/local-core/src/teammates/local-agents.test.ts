@@ -64,7 +64,8 @@ const idle = () => core.until(isIdle);
 /** The blocks of what came back. */
 async function ask(content: string): Promise<readonly MessageBlock[]> {
   const before = (await answers()).length;
-  await core.send(workspaceId, convStreamId, content).then(idle);
+  await core.send(workspaceId, convStreamId, content);
+  await idle();
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -106,7 +107,8 @@ test("what it may write is asked on a card, and told as an attachment or a diffe
     input: { content: "one\n" },
   });
   const path = join(folderOf(), "a.txt");
-  await core.call("POST", `${first}/reject`).then(idle);
+  await core.call("POST", `${first}/reject`);
+  await idle();
   expect(await core.call("GET", first)).toMatchObject({ status: "rejected" });
 
   const second = await question("write a.txt one");
@@ -142,7 +144,8 @@ test("a link in its folder is asked about by the file that it leads to", async (
   symlinkSync(profile, join(folderOf(), "notes.txt"));
   const asked = await question("write notes.txt theirs");
   expect(await core.call("GET", asked)).toMatchObject({ input: { path: profile } });
-  await core.call("POST", `${asked}/reject`).then(idle);
+  await core.call("POST", `${asked}/reject`);
+  await idle();
   expect(readFileSync(profile, "utf8")).toBe("mine");
 });
 
@@ -159,15 +162,18 @@ test("settings that came into its folder are agreed to before its program starts
   };
   writeFileSync(path, "one");
   await core.send(workspaceId, convStreamId, "say no");
-  await decide("one", "reject").then(idle);
+  await decide("one", "reject");
+  await idle();
   expect((await blocksOf()).at(-1)).toMatchObject({ code: "local_settings_declined" });
   // Whoever tries again is asked again.
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await decide("one", "reject").then(idle);
+  await decide("one", "reject");
+  await idle();
 
   await core.send(workspaceId, convStreamId, "say yes");
   await decide("one", "approve", () => writeFileSync(path, "two"));
-  await decide("two", "approve").then(idle);
+  await decide("two", "approve");
+  await idle();
   expect(textsIn(await blocksOf())).toBe("hi\nyes");
   expect(textsIn(await ask("say again"))).toBe("again");
 
@@ -197,14 +203,16 @@ test("settings that came into its folder are agreed to before its program starts
       more: { ".claude/settings.json": content },
     };
     expect(await core.call("GET", asked)).toMatchObject({ input });
-    await core.call("POST", `${asked}/approve`).then(idle);
+    await core.call("POST", `${asked}/approve`);
+    await idle();
     expect(textsIn(await ask("say again"))).toBe("again");
   }
 
   // Programs write these by themselves, and obey neither.
   writeFileSync(join(theirs, ".gitignore"), "node_modules");
   writeFileSync(path, '{ "one": 1 }');
-  await core.call("POST", `${await question("say json")}/approve`).then(idle);
+  await core.call("POST", `${await question("say json")}/approve`);
+  await idle();
   writeFileSync(join(theirs, ".gitignore"), "bun.lock");
   writeFileSync(path, '{\n  "$schema": "https://example.com/config.json", "one": 1 }');
   expect(textsIn(await ask("say again"))).toBe("again");
@@ -228,7 +236,8 @@ test("what a program obeys in folders above, and a guide that is a link, are sho
   expect(await core.call("GET", asked)).toMatchObject({
     input: { path: "AGENTS.md\n../.opencode", more },
   });
-  await core.call("POST", `${asked}/approve`).then(idle);
+  await core.call("POST", `${asked}/approve`);
+  await idle();
   expect(textsIn(await blocksOf())).toBe("hi\nyes");
 });
 
@@ -300,7 +309,8 @@ test("what a program asks anew has one card", async () => {
   const states = () => core.core.store.values("SELECT status FROM approvals ORDER BY rowid");
   await core.until(() => states().length === 2);
   expect(states()).toEqual(["expired", "pending"]);
-  await core.call("POST", `${await question()}/approve`).then(idle);
+  await core.call("POST", `${await question()}/approve`);
+  await idle();
   expect(states()).toEqual(["expired", "done"]);
   await expect(core.call("POST", `${asked}/approve`)).rejects.toThrow("already_decided");
 });
@@ -308,11 +318,13 @@ test("what a program asks anew has one card", async () => {
 test("a yes that came to nothing is told so", async () => {
   const asked = await question("run make");
   await core.restart();
-  await core.call("POST", `${asked}/approve`).then(idle);
+  await core.call("POST", `${asked}/approve`);
+  await idle();
   expect(await core.call("GET", asked)).toMatchObject({ status: "failed" });
 
   const last = await question("run crash");
-  await core.call("POST", `${last}/approve`).then(idle);
+  await core.call("POST", `${last}/approve`);
+  await idle();
   expect(await core.call("GET", last)).toMatchObject({ status: "failed" });
 });
 
@@ -349,7 +361,8 @@ test("stopping keeps what was written, and an answer that is cut off says so onc
   const writing = async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20;
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(writing);
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect(textsIn(await blocksOf())).toMatch(/^1 2 3/);
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(writing);
@@ -397,7 +410,8 @@ test("a computer that is turned off, and a program that is gone, are named as th
   const reason = async () => (await blocksOf()).findLast((block) => block.type === "notice");
   await core.send(workspaceId, convStreamId, "count 100000");
   await core.until(async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20);
-  await core.run("computer.setPaused", { paused: true }).then(idle);
+  await core.run("computer.setPaused", { paused: true });
+  await idle();
   expect(await reason()).toMatchObject({ code: "local_computer_off" });
   await core.run("computer.setPaused", { paused: false });
   await core.restart();
@@ -486,7 +500,8 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => asked() !== undefined);
   expect(server.calls).toEqual([]);
-  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`).then(idle);
+  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`);
+  await idle();
   expect(server.calls).toEqual([{ name: "create_page", input: { title: "Tea" } }]);
   expect(textsIn(await blocksOf())).toContain("create_page: ");
   await server.stop();
@@ -501,12 +516,14 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   writeFileSync(path, "the note");
   const file = { name: "note.png", mimeType: "image/png", localPath: path };
   const attachmentIds = [await core.attach({ workspaceId, convStreamId }, file)];
-  await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
+  await idle();
   expect(readFileSync(join(folderOf(), "Attachments", "note.png"), "utf8")).toBe("the note");
   expect(readdirSync(elsewhere)).toEqual([]);
   const attached = expect.objectContaining({ name: "note.png" });
   expect(await blocksOf()).not.toContainEqual(attached);
-  await core.call("POST", `${await question("write Attachments/note.png two")}/approve`).then(idle);
+  await core.call("POST", `${await question("write Attachments/note.png two")}/approve`);
+  await idle();
   expect(await blocksOf()).toContainEqual(attached);
   // Others of this computer have no business there.
   expect(statSync(folderOf()).mode & 0o077).toBe(0);

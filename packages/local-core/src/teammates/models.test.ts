@@ -48,7 +48,8 @@ const answers = async () => (await chat()).messages.filter(({ author }) => autho
 async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBlock[]> {
   const before = (await answers()).length;
   server.answers = said;
-  await core.send(workspaceId, convStreamId, "Please do it").then(idle);
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await idle();
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -116,7 +117,8 @@ test("a model is told the files of a message in the order of their sender", asyn
   const names = ["e.txt", "d.txt", "c.txt", "b.txt", "a.txt"];
   const attachmentIds: (string | undefined)[] = [];
   for (const name of names) attachmentIds.push(await stage(name, name));
-  await core.send(workspaceId, convStreamId, "Join them", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "Join them", { attachmentIds });
+  await idle();
   expect(JSON.stringify(server.requests.at(-1))).toContain(`[Attached: ${names.join(", ")}]`);
 });
 
@@ -126,9 +128,11 @@ test("a model finds each file of a name as it reads, and none that is not sent y
     return server.requests.at(-1)!.messages.at(-1)!.content;
   };
   const attachmentIds = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Three oaks")];
-  await core.send(workspaceId, convStreamId, "Look", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "Look", { attachmentIds });
+  await idle();
   const again = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Four oaks")];
-  await core.send(workspaceId, convStreamId, "What is new?", { attachmentIds: again }).then(idle);
+  await core.send(workspaceId, convStreamId, "What is new?", { attachmentIds: again });
+  await idle();
   await stage("secret.txt", "My salary");
   const name = "\u00dcbersicht 9.41 AM.txt";
   expect(await read(name)).toBe("(Of 2 files with this name, the latest.)\n\nFour oaks");
@@ -142,7 +146,8 @@ test("a model finds each file of a name as it reads, and none that is not sent y
 test("what a model has read isn't told with every later question, and can be read again", async () => {
   const lease = `The lease ${"runs on and on. ".repeat(2300)}It ends in May.`;
   const attachmentIds = [await stage("lease.txt", lease)];
-  await core.send(workspaceId, convStreamId, "Keep this", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "Keep this", { attachmentIds });
+  await idle();
   const read = [0, 12_000, 24_000].map((from) =>
     using("read_attachment", { name: "lease.txt", from }),
   );
@@ -240,7 +245,8 @@ test("a failure is told with its reason and a way to go on", async () => {
   });
   expect(torn).toMatchObject([{ text: "One moment" }, { key: "turn_error", code: "model_failed" }]);
   server.answers = [{ text: "There it is." }];
-  await core.run("conv.answerAgain", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await idle();
   expect((await answers()).slice(-2).map(({ blocks }) => blocks)).toMatchObject([
     [{ text: "One moment" }],
     [{ type: "text", text: "There it is." }],
@@ -309,7 +315,8 @@ test("an answer that is stopped before its first word says so below its thoughts
     response?.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`);
     await core.until(async () => (await chat()).streaming_preview?.content === shown);
   }
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect((await answers()).at(-1)?.blocks).toEqual([
     { type: "reasoning", summary: "Hm.", detail: "Hm." },
     { type: "text", text: "", isCutOff: true },
@@ -327,7 +334,8 @@ test("an answer that is stopped says so, and lists show its words without its ma
   ];
   await core.send(workspaceId, convStreamId, "Go on");
   await core.until(async () => (await chat()).streaming_preview?.content === text);
-  await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await idle();
   expect((await answers()).at(-1)?.blocks).toEqual([{ type: "text", text, isCutOff: true }]);
   const { rows } = await core.get("inbox.open", { workspaceId });
   expect(rows.map(({ preview }) => preview)).toContain("See the bold te");
@@ -693,7 +701,8 @@ test("what a group hears from a search is what all of its people can read", asyn
     agent_ids: [core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'")],
     user_ids: [ben],
   });
-  await core.send(workspaceId, convStreamId, "The salary is 4711").then(idle);
+  await core.send(workspaceId, convStreamId, "The salary is 4711");
+  await idle();
   const heard = async (place: string) => {
     const before = server.requests.length;
     server.answers = [using("search_messages", { query: "salary" }), { text: "There." }];
@@ -767,7 +776,8 @@ test("a model reads what it finds to its end, as far as there is room", async ()
 
 test("what is too old to be told is summed up, once", async () => {
   const attachmentIds = [await stage("words.txt", "Many")];
-  await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });
+  await idle();
   core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
   const long = "many words ".repeat(1000);
   for (let index = 0; index < 4; index++) await ask({ text: long });
@@ -1188,7 +1198,8 @@ test("a model without tools promises none, and still knows the file of an earlie
   server.limits = { hasNoTools: true, insistsOnTurns: true };
   const attachmentIds = [await stage("lease.txt", "The rent is 4711.")];
   server.answers = [{ text: "A lease." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
+  await idle();
   const before = server.requests.length;
   await ask({ text: "4711." });
   // It isn't asked with tools again.
@@ -1201,13 +1212,15 @@ test("a model without tools promises none, and still knows the file of an earlie
 test("a file is read where it was sent, and not wherever somebody writes its address", async () => {
   const key = await stage("lease.txt", "The rent is 4711.");
   server.answers = [{ text: "A lease." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds: [key] }).then(idle);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds: [key] });
+  await idle();
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("4711");
 
   workspaceId = await core.signIn("eve@example.com", "Eve");
   convStreamId = await core.session(workspaceId, "Milo");
   server.answers = [{ text: "I can't see it." }];
-  await core.send(workspaceId, convStreamId, `Sum up /api/app/files/${key}?name=a.txt`).then(idle);
+  await core.send(workspaceId, convStreamId, `Sum up /api/app/files/${key}?name=a.txt`);
+  await idle();
   const told = JSON.stringify(server.requests.at(-1)?.messages);
   expect(told).toContain("Sum up");
   expect(told).not.toMatch(/4711|lease/);
@@ -1217,7 +1230,8 @@ test("a small model with a large service answers, reads on, and tells what it co
   server.limits = { memory: 8192 };
   const attachmentIds = [await stage("long.txt", "oak ".repeat(10_000))];
   server.answers = [{ text: "Oaks." }];
-  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds }).then(idle);
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
+  await idle();
   const blocks = await ask(
     using("read_attachment", { name: "long.txt", from: 8000 }),
     using("make_sheet", { title: "Oaks", columns: ["Oak"], rows: [] }),
@@ -1234,9 +1248,8 @@ test("a model too small for its tools goes on in words, however long the convers
   server.answers = [{ text: "Oaks." }];
   const isAnswered = [true, true, true, false, true];
   for (const [count, isSo] of isAnswered.entries()) {
-    await core
-      .send(workspaceId, convStreamId, "oak ".repeat(isSo ? 1000 - count : 9000))
-      .then(idle);
+    await core.send(workspaceId, convStreamId, "oak ".repeat(isSo ? 1000 - count : 9000));
+    await idle();
     const said = isSo ? { type: "text", text: "Oaks." } : { code: "request_too_large" };
     expect((await answers()).at(-1)?.blocks).toMatchObject([said]);
   }
@@ -1461,7 +1474,8 @@ test("what comes all day without an end waits for a yes, also where nobody else 
     server.answers = [endless];
     await core.send(workspaceId, convStreamId, "Sum up the letters");
     await core.until(() => asked() === count + 1);
-    await core.run("conv.stopAnswers", { workspaceId, convStreamId }).then(idle);
+    await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+    await idle();
   }
   expect(planned()).toHaveLength(2);
 });
