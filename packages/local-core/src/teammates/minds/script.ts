@@ -1,5 +1,6 @@
 // Says what was written beforehand, at the pace of somebody who writes.
 
+import { setTimeout as pause } from "node:timers/promises";
 import type { Reply } from "../answers/reply.ts";
 import { writtenReply } from "../answers/written-reply.ts";
 import type { AnswerSheet, Mind } from "./mind.ts";
@@ -17,7 +18,7 @@ export const scriptMind =
   (scripted: Reply, before: number): Mind =>
   async ({ place }, sheet) => {
     const isGroup = place.conversation.kind === "group";
-    await pause(READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0), sheet);
+    await pauseIn(sheet, READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0));
     const reply = await writtenReply(scripted);
     const { text, error, uses } = reply;
     const done = uses && { uses };
@@ -25,14 +26,14 @@ export const scriptMind =
     if (error) return reply;
     if (isGroup) {
       sheet.show({ reply: { text: "" }, stage: "responding" });
-      await pause(GROUP_WRITING_MS, sheet);
+      await pauseIn(sheet, GROUP_WRITING_MS);
       return sheet.stopped.aborted ? { ...done, text: "" } : reply;
     }
     for (let end = 0; end < text.length; ) {
       if (sheet.stopped.aborted) return { ...done, text: text.slice(0, end) };
       end = nextStop(text, end + STEP_CHARACTERS);
       sheet.show({ reply: { text: text.slice(0, end) }, stage: "responding" });
-      await pause(STEP_MS, sheet);
+      await pauseIn(sheet, STEP_MS);
     }
     return reply;
   };
@@ -43,15 +44,6 @@ function nextStop(text: string, from: number): number {
   return from >= text.length || space < 0 ? Math.min(text.length, from + 40) : from + space;
 }
 
-/** Ends early with the answer. It goes by the clock that tests set. */
-function pause(durationMs: number, { stopped }: AnswerSheet): Promise<void> {
-  return new Promise((resolve) => {
-    const goOn = () => {
-      clearTimeout(timer);
-      stopped.removeEventListener("abort", goOn);
-      resolve();
-    };
-    const timer = setTimeout(goOn, stopped.aborted ? 0 : durationMs);
-    stopped.addEventListener("abort", goOn);
-  });
-}
+/** Ends early with the answer. */
+const pauseIn = ({ stopped: signal }: AnswerSheet, durationMs: number) =>
+  pause(durationMs, undefined, { signal }).catch(() => undefined);
