@@ -13,6 +13,7 @@ test("a picture is copied as it was sent, though the page shows a smaller one", 
   const image = new Image();
   image.src = await pictureOf(20);
   document.body.append(image);
+  await image.decode();
   const write = vi.spyOn(navigator.clipboard, "write").mockResolvedValue();
   const copiedWidth = async () => {
     image.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
@@ -23,4 +24,7 @@ test("a picture is copied as it was sent, though the page shows a smaller one", 
   expect(await copiedWidth()).toBe(20);
   image.setAttribute(WHOLE_PICTURE, await pictureOf(80));
   expect(await copiedWidth()).toBe(80);
+  // It lies at a service, and there is no connection.
+  image.setAttribute(WHOLE_PICTURE, "blob:gone");
+  expect(await copiedWidth()).toBe(20);
 });

@@ -84,10 +84,14 @@ function selectedIn(field: HTMLElement): string {
 }
 
 export async function copyClickedImage(): Promise<void> {
-  if (!clickedImage) return;
-  const whole = clickedImage.getAttribute(WHOLE_PICTURE);
-  const image = whole === null ? clickedImage : Object.assign(new Image(), { src: whole });
-  await image.decode();
+  const shown = clickedImage;
+  if (!shown) return;
+  const whole = Object.assign(new Image(), { src: shown.getAttribute(WHOLE_PICTURE) ?? "" });
+  // Without a connection, there may be no more than what is shown.
+  const image = await whole.decode().then(
+    () => whole,
+    () => shown,
+  );
   const canvas = new OffscreenCanvas(image.naturalWidth, image.naturalHeight);
   canvas.getContext("2d")?.drawImage(image, 0, 0);
   const picture = await canvas.convertToBlob({ type: "image/png" });
