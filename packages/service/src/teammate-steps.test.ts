@@ -406,8 +406,9 @@ test("a service that lies gets nothing done or read, and learns nothing, without
       id === wanted ? (JSON.parse(news) as ComputerWork["news"]) : [],
     );
   await ann.until(() => lies.every(({ id }) => saidOf(id).length > 0));
+  // They may have been tried again by then.
   for (const id of ["group", "own", "unknown", "network"])
-    expect(saidOf(id)).toMatchObject([{ kind: "trouble" }]);
+    expect(new Set(saidOf(id).map(({ kind }) => kind))).toEqual(new Set(["trouble"]));
   const questions = ["there", "missing", "renamed"].map((id) => saidOf(id)[0]);
   expect(questions).toMatchObject([
     { kind: "question", tool: "write", step: { title: "", changes: [] } },
