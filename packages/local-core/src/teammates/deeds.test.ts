@@ -25,7 +25,7 @@ let convStreamId: string;
 beforeEach(async () => {
   server = await startTestModelServer();
   tools = await TestToolServer.start();
-  tools.tools = ["send_invoice", "get_invoice"].map((name) => ({
+  tools.tools = ["send_invoice", "get_invoice", "settings"].map((name) => ({
     name,
     inputSchema: { type: "object" },
   }));
@@ -798,8 +798,9 @@ test("a yes to an older card is one to the words below it", async () => {
 
 test("whoever has refused much for one question still has done what they always allow", async () => {
   await allowAlways();
+  // Programs are asked about theirs anew at each start, and no tool that is called so.
   const look = (id: number): TestAnswer => ({
-    tools: [{ name: "local_get_invoice", input: { id } }],
+    tools: [{ name: "local_settings", input: { id } }],
   });
   await say("Look, and charge Ann", ...[1, 2, 3, 4, 5].map(look), look(6), invoice, {
     text: "Done.",

@@ -32,7 +32,7 @@ export function knownAnswer(
   const refused = core.store.values<string>(
     `SELECT DISTINCT print FROM approvals
      WHERE question = ? AND question <> '' AND status = 'rejected' AND account_id = ?
-       AND record ->> '$.wish.tool' IS NOT 'settings'`,
+       AND NOT (kind = 'computer' AND record ->> '$.wish.tool' = 'settings')`,
     asking.question,
     asking.ownerId,
   );
