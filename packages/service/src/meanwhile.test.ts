@@ -114,6 +114,10 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   expect(await row()).toMatchObject(isMissed);
   await open(thread);
   await vi.waitFor(async () => expect(await row()).toMatchObject(isRead));
+  // What he sees there is no mention that waits for him in the group.
+  await ann.send(workspaceId, group, "Plates are here");
+  await ann.send(workspaceId, thread, "@Ben thanks");
+  expect(await row()).toMatchObject({ ...isRead, unread: true });
 });
 
 test("what was said while the line was down is told once it is back, and once", async () => {

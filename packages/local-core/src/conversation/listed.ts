@@ -127,7 +127,8 @@ export const hasNews = `(c.last_seq > coalesce(r.seq, 0) OR EXISTS (SELECT 1 ${m
 /** Somebody mentions the reader in what they have not read yet. */
 export const isMentioned = `(c.last_seq > coalesce(r.seq, 0) AND EXISTS (
   SELECT 1 FROM mentions n JOIN messages s ON s.seq = n.seq
-  WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
+  WHERE n.account_id = @me AND s.conversation_id = c.id AND s.thread_root_id IS NULL
+    AND n.seq > coalesce(r.seq, 0)
 ) OR EXISTS (SELECT 1 ${missedHere} AND x.is_mentioned))`;
 
 /** What a preview needs besides the words of the latest message. */

@@ -966,6 +966,16 @@ export const schemaSteps: readonly string[] = [
   UPDATE grants SET covers_all = 0 WHERE conversation_id IS NOT NULL OR agent_id IS NOT NULL
     AND agent_id NOT IN (SELECT agent_id FROM scheduled_tasks WHERE owner_id = account_id);
   `,
+  `
+  -- Mentions in threads from before these were seen by themselves.
+  INSERT OR IGNORE INTO missed_threads
+    SELECT n.account_id, s.conversation_id,
+      replace(s.conversation_id, 'group:', 'thread:') || ':' || s.thread_root_id, min(s.seq), max(s.seq), 1
+    FROM mentions n JOIN messages s ON s.seq = n.seq AND s.thread_root_id IS NOT NULL
+    JOIN participants p ON p.conversation_id = s.conversation_id AND p.account_id = n.account_id
+    LEFT JOIN read_marks r ON r.conversation_id = s.conversation_id AND r.account_id = n.account_id
+    WHERE s.seq > coalesce(r.seq, 0) GROUP BY n.account_id, s.thread_root_id;
+  `,
 ];
 
 /**
