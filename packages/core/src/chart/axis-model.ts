@@ -27,7 +27,6 @@ export type TickMark = "none" | "in" | "out" | "cross";
 
 export type TickLabelPos = "nextTo" | "high" | "low" | "none";
 
-/** What all axes have. */
 /** The title of a chart, or of one of its axes. */
 export interface TitleModel {
   /** Plain text, which may hold line breaks. */
@@ -44,6 +43,7 @@ export interface TitleModel {
   readonly titleManualLayout?: ManualLayout;
 }
 
+/** What all axes have. */
 export interface AxisCommon extends TitleModel {
   /**
    * Where it stands on the other axis: at a value, a date or the number of a category, or else at
