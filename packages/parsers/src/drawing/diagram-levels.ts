@@ -6,8 +6,7 @@ import { element } from "../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { diagramBox, fittingPoints, LEAST_POINTS } from "./diagram-boxes.ts";
 import { diagramPoints, lettersOf } from "./diagram-points.ts";
-import type { Frame } from "./frames.ts";
-import { frameMarkup } from "./frames.ts";
+import { type Frame, frameMarkup } from "./frames.ts";
 
 const MOST_LEVELS = 8;
 const MOST_BOXES = 200;

@@ -4,8 +4,7 @@
 
 import type { BlendMode } from "../../drawingml/effect-records.ts";
 import type { ContentFrame } from "../content-frame.ts";
-import type { Size } from "../image-limits.ts";
-import { checkSides } from "../image-limits.ts";
+import { checkSides, type Size } from "../image-limits.ts";
 import type { Pixels } from "../pixel-pass.ts";
 
 export interface EffectGeometry extends Size {
