@@ -58,7 +58,7 @@ export class DrawnPictures {
     const width = Number((media.keepCopy && shownWidth.exec(search)?.[1]) ?? MAX_IMAGE_SIDE);
     const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
     const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
-    // A copy that saves less than half is none.
+    // Of a picture that has less, a copy would save little.
     const mostShown = isMoving || !mayCopy ? mostWhole : Math.min(mostWhole, 2 * width ** 2);
     if (pixels <= mostShown) return { status: 200, headers, body };
     const refusal = textResponse(413, `The picture has too many dots: ${pixels}`);

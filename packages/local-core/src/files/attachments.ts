@@ -25,7 +25,7 @@ interface Elsewhere {
   readonly services: Services | undefined;
 }
 
-/** A film that plays meanwhile doesn't stop for it. */
+/** Of a file that somebody may be about to drag: a film that plays meanwhile doesn't stop for it. */
 const MOST_AHEAD_BYTES = 2 ** 20;
 
 export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> = async (
