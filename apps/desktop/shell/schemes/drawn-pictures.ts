@@ -26,9 +26,6 @@ const SLOW_MS = 1000;
 
 export const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
 
-/** The widest is for those who look closely: they get the picture itself. */
-const shownWidth = /[?&]w=(480|960)\b/;
-
 interface Copied {
   readonly original: Uint8Array;
   readonly copy: Uint8Array | undefined;
@@ -54,8 +51,8 @@ export class DrawnPictures {
   ): Promise<HostResponse> {
     const { dimensions: size, isMoving, body } = await withSize(media.body);
     const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
-    // What comes without a place for a copy is one already, however tall.
-    const width = Number((media.keepCopy && shownWidth.exec(search)?.[1]) ?? MAX_IMAGE_SIDE);
+    // The core takes no copy of one, however tall, nor of what somebody looks at closely.
+    const width = Number((media.keepCopy && /[?&]w=(\d+)/.exec(search)?.[1]) ?? MAX_IMAGE_SIDE);
     const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
     const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
     // Of a picture that has less, a copy would save little.

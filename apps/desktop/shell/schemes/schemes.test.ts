@@ -174,7 +174,7 @@ test("windows that show a picture smaller than it is share one copy, which is ke
           contentType: "image/png",
           contentLength: 90_000,
           streamId,
-          ...(!path.includes("copied") && { copyPlace }),
+          ...(/(?:oak|little).*w=960/.test(path) && { copyPlace }),
         };
       },
       readMedia: async (id) => {
