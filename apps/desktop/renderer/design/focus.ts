@@ -178,7 +178,7 @@ export const leavesWhenPressed = { "data-leaves": "" };
 /** For those that answer a question, which may be another one a moment later. They wait for the core. */
 export const leavesWhenAnswered = { "data-leaves": "answered" };
 
-/** A popover stands elsewhere in the page than the message whose it is. */
+/** A popover stands elsewhere in the page than the message that it belongs to. */
 function placeOf(button: Element): Element {
   const popup = button.closest("[data-slot=popover-content]");
   return (popup && document.querySelector(`[aria-controls="${popup.id}"]`)) ?? button;
