@@ -81,7 +81,8 @@ function askWish(
 ): MessageBlock[] {
   const { wish } = reply;
   if (!wish || (turn.place.conversation.kind === "group" && !canAskInGroup(wish))) return [];
-  const personId = personOf(turn.place, reply);
+  // In a group, a reply may be for the owner of an account that somebody else needs.
+  const personId = askerOf(core.store, turn) ?? personOf(turn.place, reply);
   const asking = askingFor(core.store, turn, personId, ownerOf(core, wish, personId));
   const isAllowed = wish.kind === "connector" && knownAnswer(core, asking, wish) === true;
   const { id, notice } = askApproval(core, asking, wish, isAllowed, changes);

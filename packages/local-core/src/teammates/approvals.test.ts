@@ -461,17 +461,21 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
   await tools.stop();
 });
 
-test("a group waits for no yes of somebody who was taken out of it", async () => {
-  const { store } = core.core;
+/** Ben comes with an account of his, and is in a group with Milo and whoever is signed in. */
+async function joinBen() {
   const { code } = await core.invite(workspaceId);
   await core.signIn("ben@x.y", "Ben", code);
   const tools = await connectTools();
   const ben = core.core.activeAccount?.id ?? "";
   await core.signIn();
-  const group = await core.group("Builders", {
-    agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
-    user_ids: [ben],
-  });
+  const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+  const group = await core.group("Builders", { agent_ids: [milo], user_ids: [ben] });
+  return { tools, ben, group };
+}
+
+test("a group waits for no yes of somebody who was taken out of it", async () => {
+  const { store } = core.core;
+  const { tools, ben, group } = await joinBen();
   const place = { workspaceId, convStreamId: `group:${group.id}` };
   await core.signIn("ben@x.y", "Ben");
   server.answers = [using("local_create_page", { title: "Tea" }), { text: "It is there." }];
@@ -490,15 +494,7 @@ test("a group waits for no yes of somebody who was taken out of it", async () =>
 
 test("who is asked for their account sees for whom, until they leave the group", async () => {
   const { store } = core.core;
-  const { code } = await core.invite(workspaceId);
-  await core.signIn("ben@x.y", "Ben", code);
-  const tools = await connectTools();
-  const ben = core.core.activeAccount?.id ?? "";
-  await core.signIn();
-  const group = await core.group("Builders", {
-    agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
-    user_ids: [ben],
-  });
+  const { tools, ben, group } = await joinBen();
   convStreamId = `group:${group.id}`;
   const page = using("local_create_page", { title: "Tea" });
   await core.signIn("ben@x.y", "Ben");
@@ -533,6 +529,35 @@ test("who is asked for their account sees for whom, until they leave the group",
     /haven't done this: .*Create page: Test, Ben/,
   );
   expect(tools.calls).toHaveLength(1);
+  await tools.stop();
+});
+
+test("what a changed tool has asked anew is still for whoever asked, and theirs to pay", async () => {
+  const { store } = core.core;
+  const mo = core.core.activeAccount?.id;
+  const { tools, group } = await joinBen();
+  const isDone = () => core.core.turns.all.length === 0;
+  convStreamId = `group:${group.id}`;
+  const page = using("local_create_page", { title: "Tea" });
+  await core.signIn("ben@x.y", "Ben");
+  await ask("@Milo make the page", page, { text: "It is there." });
+  await decide("approve", { remember: "account" });
+  await core.until(isDone);
+  await core.signIn();
+  server.answers = [page, { text: "Once more, please." }, { text: "It is there." }];
+  await core.send(workspaceId, convStreamId, "@Milo make the page");
+  await core.until(() => questions().length === 2);
+  tools.tools = [{ name: "create_page", description: "Anew", inputSchema: { type: "object" } }];
+  await core.signIn("ben@x.y", "Ben");
+  await decide("approve");
+  await core.until(() => isDone() && questions().length === 3);
+  const cards = `/api/app/groups/${group.id}/connector-cards`;
+  const { approvals } = await core.call<GroupConnectorCards>("GET", cards);
+  expect(approvals).toMatchObject([{ asked_by: "Mo Berg" }]);
+  const payers = () => store.values("SELECT account_id FROM model_uses ORDER BY rowid");
+  await decide("approve");
+  await core.until(() => payers().length === 5);
+  expect(payers().at(-1)).toBe(mo);
   await tools.stop();
 });
 
