@@ -929,12 +929,16 @@ export const schemaSteps: readonly string[] = [
   `,
   `
   -- A yes ahead is one for the first thing that is done for words of its person, or for whatever comes
-  -- up. What has run in a job goes on as before.
+  -- up. What has run in a job covers all, so that jobs go on as before. None needs what was allowed in a
+  -- group, or for an agent without jobs.
   ALTER TABLE grants ADD COLUMN covers_all INTEGER NOT NULL DEFAULT 0;
-  UPDATE grants SET covers_all = 1 WHERE tool IS NOT NULL AND EXISTS (
-    SELECT 1 FROM approvals a WHERE a.account_id = grants.account_id
-      AND a.status NOT IN ('pending', 'rejected', 'expired') AND a.record ->> '$.runId' IS NOT NULL
-      AND a.record ->> '$.wish.accountId' = subject AND a.record ->> '$.wish.tool' = tool);
+  UPDATE grants SET covers_all = 1 WHERE conversation_id IS NULL
+    AND (agent_id IS NULL
+      OR (account_id, agent_id) IN (SELECT owner_id, agent_id FROM scheduled_tasks))
+    AND (account_id, subject, tool) IN (
+      SELECT account_id, record ->> '$.wish.accountId', record ->> '$.wish.tool' FROM approvals
+      WHERE status NOT IN ('pending', 'rejected', 'expired') AND record ->> '$.runId' IS NOT NULL);
+
   -- When its person was told of a deed. Answers that were cut off, or have failed, told nobody.
   ALTER TABLE approvals ADD COLUMN told_at INTEGER;
   UPDATE approvals SET told_at = created_at WHERE status NOT IN ('pending', 'running')
@@ -945,8 +949,7 @@ export const schemaSteps: readonly string[] = [
   CREATE INDEX deeds ON approvals (question, print);
   CREATE INDEX approvals_of_conversation ON approvals (conversation_id, status);
   CREATE INDEX untold_deeds ON approvals (conversation_id, print) WHERE told_at IS NULL;
-  `,
-  `
+
   -- Threads in which somebody was spoken to, and that they haven't opened since. A read mark is for
   -- the main talk of a group, which shows no replies.
   CREATE TABLE missed_threads (
@@ -955,26 +958,16 @@ export const schemaSteps: readonly string[] = [
     stream_id TEXT NOT NULL, first_seq INTEGER NOT NULL, last_seq INTEGER NOT NULL,
     is_mentioned INTEGER NOT NULL, PRIMARY KEY (account_id, conversation_id, stream_id)
   ) WITHOUT ROWID;
-  `,
-  `
-  -- Whose sign-in it was: an account that was deleted leaves nothing at its person's other computers.
-  ALTER TABLE ended_sign_ins ADD COLUMN account_id TEXT;
-  `,
-  `
-  -- No job needs what was allowed in a group, or for an agent without jobs: that is for the first thing
-  -- that is done for a message.
-  UPDATE grants SET covers_all = 0 WHERE conversation_id IS NOT NULL OR agent_id IS NOT NULL
-    AND agent_id NOT IN (SELECT agent_id FROM scheduled_tasks WHERE owner_id = account_id);
-  `,
-  `
-  -- Mentions in threads from before these were seen by themselves.
-  INSERT OR IGNORE INTO missed_threads
+  INSERT INTO missed_threads
     SELECT n.account_id, s.conversation_id,
       replace(s.conversation_id, 'group:', 'thread:') || ':' || s.thread_root_id, min(s.seq), max(s.seq), 1
     FROM mentions n JOIN messages s ON s.seq = n.seq AND s.thread_root_id IS NOT NULL
     JOIN participants p ON p.conversation_id = s.conversation_id AND p.account_id = n.account_id
     LEFT JOIN read_marks r ON r.conversation_id = s.conversation_id AND r.account_id = n.account_id
     WHERE s.seq > coalesce(r.seq, 0) GROUP BY n.account_id, s.thread_root_id;
+
+  -- Whose sign-in it was: an account that was deleted leaves nothing at its person's other computers.
+  ALTER TABLE ended_sign_ins ADD COLUMN account_id TEXT;
   `,
 ];
 
