@@ -19,7 +19,7 @@ export const attribute =
   <Names>(name: string, read: Read<Names, Value>): Read<Names, Attributes> =>
   (value, names) => ({ [name]: read(value, names) });
 
-/** From here on, a border is stored with a colour of its own. */
+/** From here on, values have any size, and borders a colour of their own. */
 const FIRST_OF_ANY_SIZE = 0xc000;
 
 export class StatedMarkup<Part extends string = never, Names = unknown> {
