@@ -81,6 +81,18 @@ test("a link into a group brings nobody back who left the group, or the workspac
   await come("Cem", later);
 });
 
+test("whoever follows a link into a group has read that they came", async () => {
+  const ann = await come("Ann");
+  const group = await ann.group("Board");
+  const ben = await come("Ben", await invite(ann));
+  const told: boolean[] = [];
+  ben.onEvent = ({ kind, payload }) => {
+    if (kind === "inbox_changed") told.push("row" in payload && payload.row.unread === true);
+  };
+  await ben.call("join", await invite(ann, group.id));
+  await vi.waitFor(() => expect(told).toEqual([true, false]));
+});
+
 test("whoever is shut out of a group while a thread of it is open hears that, and nothing more", async () => {
   const ann = await come("Ann");
   const workspaceId = await ann.workspace();

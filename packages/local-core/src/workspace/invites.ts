@@ -137,8 +137,9 @@ function enterGroup(
   if (!joined) return;
   const person = { id, name, avatar: avatarFrom(image, true), member_id: joined.memberId };
   changes.conversationNews(convStreamId, { person: { ...person, former_name: null } });
-  markRead(store, id, convStreamId, changes);
   tellReaders(core, conversation, joined.message, changes);
+  // That they came is no news to them.
+  markRead(store, id, convStreamId, changes);
 }
 
 /**
