@@ -35,36 +35,47 @@ export function focusComposer(surface: ComposerSurface): void {
     requestAnimationFrame(() => composerIn(surface)?.focus());
 }
 
-/**
- * Whoever comes back from a frame or a dialog has the page first, and then a field of it. A screen
- * reader that finds the focus in the message box when it hears of the page says nothing, and goes on
- * taking letters for its commands: so the box waits until the page was heard of, or the next key.
- */
-const PAGE_HEARD_MS = 400;
+/** So long a screen reader may take to hear of the focus: no event tells. */
+const HEARD_MS = 400;
 
 const changesKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock)$/;
 
-/** Gives the focus to what is around the message box, and then to that. */
-export function comeBack(composer: HTMLElement): void {
-  const around = composer.closest("section") ?? document.body;
-  around.tabIndex = -1;
-  around.focus({ preventScroll: true });
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target !== around || changesKeys.test(event.key)) return;
+/**
+ * A place for the focus on its way to the message box. When its place goes away, or it comes back
+ * from a frame, a screen reader looks for the next one by itself, and finds the box: news that this
+ * has the focus tell it nothing then, and it goes on taking letters for its commands. This place it
+ * can't have found. All keys are the page's in an application, and an item without a name is silent.
+ */
+function placeBefore(composer: HTMLElement): HTMLElement {
+  const application = document.createElement("div");
+  application.role = "application";
+  application.className = "absolute";
+  const place = document.createElement("div");
+  place.role = "menuitem";
+  place.className = "outline-none";
+  place.tabIndex = -1;
+  application.append(place);
+  composer.before(application);
+  // The box is heard of before this is gone.
+  const leave = () => setTimeout(() => application.remove(), HEARD_MS);
+  place.addEventListener("blur", leave, { once: true });
+  return place;
+}
+
+/** Gives the focus to the message box, by way of a place before it. What had it may go at once. */
+function comeBack(composer: HTMLElement): void {
+  const place = placeBefore(composer);
+  place.focus({ preventScroll: true });
+  place.addEventListener("keydown", (event) => {
+    if (changesKeys.test(event.key)) return;
     composer.focus({ preventScroll: true });
     event.stopPropagation();
     // What the key writes or deletes follows the focus. All else that it does there is the box's.
     if (!composer.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
-  };
-  around.addEventListener("keydown", onKeyDown);
-  const leave = () => {
-    around.removeAttribute("tabindex");
-    around.removeEventListener("keydown", onKeyDown);
-  };
-  around.addEventListener("blur", leave, { once: true });
+  });
   setTimeout(() => {
-    if (document.activeElement === around || isLost()) composer.focus({ preventScroll: true });
-  }, PAGE_HEARD_MS);
+    if (document.activeElement === place || isLost()) composer.focus({ preventScroll: true });
+  }, HEARD_MS);
 }
 
 /** The composer of the conversation that the element is part of; null where there is none. */
@@ -152,31 +163,8 @@ export function focusWhatShows(since = performance.now()): void {
   (seen.find((control) => !control.closest("aside")) ?? seen[0])?.focus();
 }
 
-/**
- * So long it may take until a screen reader has heard where the focus is: no event tells. One that
- * hears first that its place is gone looks for another by itself, and takes the next letters for
- * commands. That is what a wrong guess costs.
- */
-const PLACE_HEARD_MS = 150;
-
-/** Goes to the message box, and does then what takes away the place that had the focus. */
-function leaveFirst(composer: HTMLElement, leave: () => void): void {
-  composer.focus({ preventScroll: true });
-  const end = () => {
-    clearTimeout(timer);
-    for (const name of inputs) removeEventListener(name, end, true);
-    leave();
-  };
-  // What somebody does next counts on it. A key that comes here is none of a screen reader's.
-  const inputs = ["keydown", "pointerdown", "pagehide"];
-  for (const name of inputs) addEventListener(name, end, true);
-  const timer = setTimeout(end, PLACE_HEARD_MS);
-}
-
 /** For buttons that go away when they are pressed, or can't be pressed again. */
 export const leavesWhenPressed = { "data-leaves": "" };
-/** For those that answer a question, which may be another one a moment later. They wait for the core. */
-export const leavesWhenAnswered = { "data-leaves": "answered" };
 
 /** A popover stands elsewhere in the page than the message that it belongs to. */
 function placeOf(button: Element): Element {
@@ -188,25 +176,26 @@ function pressAndLeave(event: MouseEvent): void {
   const isByKeys = event.isTrusted && event.detail === 0;
   const button = isByKeys && (event.target as Element).closest<HTMLElement>("[data-leaves]");
   const composer = button && !isCovered() && composerOf(placeOf(button));
-  if (!composer) return;
-  if (button.dataset.leaves === "answered") {
-    composer.focus({ preventScroll: true });
-    return;
-  }
-  event.stopPropagation();
-  leaveFirst(composer, () => button.click());
+  if (composer) comeBack(composer);
 }
 
 /** Closes what stands beside a message box, and goes to that. */
-export function leaveFor(surface: ComposerSurface, close: () => void): void {
-  const composer = composerIn(surface);
+export function leaveFor(
+  surface: ComposerSurface,
+  close: () => void,
   // Nobody else need wait.
-  const isByKeys = document.documentElement.dataset.kbdNav !== undefined;
-  if (isByKeys && composer && isSeen(composer)) leaveFirst(composer, close);
-  else {
-    close();
-    focusComposer(surface);
-  }
+  isByKeys = document.documentElement.dataset.kbdNav !== undefined,
+): void {
+  const go = () => {
+    const composer = composerIn(surface);
+    const isThere = composer !== null && isSeen(composer);
+    if (isThere) comeBack(composer);
+    return isThere;
+  };
+  const isThere = isByKeys && go();
+  close();
+  if (!isByKeys) focusComposer(surface);
+  else if (!isThere) requestAnimationFrame(go);
 }
 
 /**

@@ -225,8 +225,8 @@ export class ArtifactSandboxPool {
       if (kind === "mouseDown") owner.send("artifact:pointerdown", slotId);
     });
     view.onEscape(() => {
-      owner.focus();
       owner.send("artifact:escape", slotId);
+      owner.focus();
     });
     view.onScroll((top) => {
       const { content } = record;

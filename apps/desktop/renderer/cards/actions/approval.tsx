@@ -13,7 +13,7 @@ import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { leavesWhenAnswered } from "../../design/focus.ts";
+import { leavesWhenPressed } from "../../design/focus.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { showControls } from "../visible-controls.ts";
 import { type ApiResource, useApiResource } from "./api-resource.ts";
@@ -230,7 +230,7 @@ export function DecisionButtons({ choices, reach, busy, onDecide }: DecisionButt
       >
         {choices.map(({ decision, label, look, disabled = false, isExplained }, index) => (
           <Button
-            {...leavesWhenAnswered}
+            {...leavesWhenPressed}
             key={decision}
             variant={look}
             aria-describedby={

@@ -6,7 +6,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
-import { comeBack, composerOf, leaveFor } from "../../design/focus.ts";
+import { leaveFor } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -99,15 +99,9 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     const wider = width < EXPANDED_WIDTH ? EXPANDED_WIDTH : MAX_WIDTH;
     setExpandedTo(expandedTo === 0 ? wider : 0);
   };
-  const goBack = useLatest(() => leaveFor(hasBackToThread ? "thread" : "main", onClose));
-  const leaveView = useLatest(() => {
-    if (hasBackToThread) goBack();
-    else {
-      onClose();
-      const composer = composerOf(null);
-      if (composer) comeBack(composer);
-    }
-  });
+  const surface = hasBackToThread ? "thread" : "main";
+  const goBack = useLatest(() => leaveFor(surface, onClose));
+  const leaveByKey = useLatest(() => leaveFor(surface, onClose, true));
   const onKeyDown = (event: KeyboardEvent) => {
     const text =
       event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
@@ -120,7 +114,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     }
     if (!isFreeEscape(event)) return;
     event.preventDefault();
-    goBack();
+    leaveByKey();
   };
   const retry = useLatest(() => setAttempt(attempt + 1));
   return (
@@ -159,7 +153,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           workspaceId={workspaceId}
           standaloneWindow={standaloneWindow}
           onTextLoaded={shown.onTextLoaded}
-          onEscape={leaveView}
+          onEscape={leaveByKey}
           onOpenDefaultApp={shown.openDefault}
           isOpeningApp={shown.isOpeningApp}
           onSaveAs={shown.saveAs}

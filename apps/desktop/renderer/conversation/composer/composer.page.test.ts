@@ -94,17 +94,17 @@ test("A file that can't be had holds the message up by name, and keys take it ou
   }
   await back();
   await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
-  // The box has the focus before the button goes: only then do screen readers let letters through.
+  // Screen readers let letters through once they hear of a place that they couldn't find themselves.
   const steps: string[] = [];
   const button = page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement;
   const note = ({ target }: FocusEvent) =>
-    steps.push(`${(target as HTMLElement).ariaLabel} ${button.isConnected}`);
+    steps.push((target as HTMLElement).ariaLabel ?? `${(target as HTMLElement).role}`);
   addEventListener("focusin", note);
   onTestFinished(() => removeEventListener("focusin", note));
   button.focus();
   await userEvent.keyboard("{Enter}so");
   await expect.element(composer()).toHaveValue("Lookso");
-  expect(steps).toEqual(["Remove quote true", `${composer().element().ariaLabel} true`]);
+  expect(steps).toEqual(["Remove quote", "menuitem", composer().element().ariaLabel]);
 });
 
 test("A refused message keeps its text and says why", async () => {

@@ -87,7 +87,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();
-    close();
+    leaveFor("main", onClose, true);
   };
   return (
     <aside
