@@ -1,5 +1,5 @@
 import { Tooltip as Kit } from "@base-ui/react/tooltip";
-import type { ComponentProps, ReactElement, ReactNode } from "react";
+import { type ComponentProps, type ReactElement, type ReactNode, useRef } from "react";
 import { Kbd } from "./kbd.tsx";
 import { usePortalPlace } from "./portal-place.ts";
 
@@ -23,9 +23,20 @@ export function TooltipHint({
   children,
 }: TooltipHintProps) {
   const place = usePortalPlace();
+  const actions = useRef<Kit.Root.Actions>(null);
   // Always the same tree: a button that was built anew would lose the focus.
   return (
-    <Kit.Root disabled={disabled || (!content && !shortcut)}>
+    <Kit.Root
+      disabled={disabled || (!content && !shortcut)}
+      actionsRef={actions}
+      onOpenChange={(_, { reason, cancel, allowPropagation }) => {
+        if (reason !== "escape-key") return;
+        // The hint would keep the key from what its button belongs to.
+        cancel();
+        allowPropagation();
+        actions.current?.close();
+      }}
+    >
       <Kit.Trigger render={children} />
       <Kit.Portal {...place}>
         <Kit.Positioner className="isolate z-70" side={side} sideOffset={sideOffset}>

@@ -195,6 +195,22 @@ test("A table opens beside the conversation, and Escape leads back to the compos
   await expect.element(page.getByPlaceholder(/^Reply, or hand a new task/)).toHaveFocus();
 });
 
+test("Escape closes a file also from a button whose hint shows, and no letter after it is lost", async () => {
+  showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
+  await page.getByTitle("trees.csv").click();
+  await expect.element(page.getByRole("cell", { name: "Oak" })).toBeVisible();
+  const close = page.getByRole("button", { name: "Close preview" });
+  while (document.activeElement !== close.element()) await userEvent.keyboard("{Tab}");
+  const hint = () => document.querySelector("[data-slot=tooltip-content]");
+  await vi.waitFor(() => expect(hint()?.textContent).toContain("Close preview"));
+  await userEvent.keyboard("{Escape}so do I");
+  await expect.element(close).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(hint()).toBeNull());
+  const composer = page.getByPlaceholder(/^Reply, or hand a new task/);
+  await expect.element(composer).toHaveValue("so do I");
+  await expect.element(composer).toHaveFocus();
+});
+
 test("A file that is dropped beside the conversation goes to its composer, too", async () => {
   const core = showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
   core.answers["conv.stageAttachment"] = [{ local_id: "acorn.txt" }];
