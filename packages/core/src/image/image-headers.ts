@@ -15,7 +15,7 @@ import {
 } from "./part-reader.ts";
 import {
   type ImageResolution,
-  type PictureTurn,
+  type PictureFacts,
   readTiffHeader,
   resolutionOf,
   turned,
@@ -24,11 +24,8 @@ import {
 export type ImageFormat =
   "png" | "jpeg" | "gif" | "bmp" | "webp" | "avif" | "ico" | "tiff" | "wmf" | "emf";
 
-export interface ImageHeader {
+export interface ImageHeader extends PictureFacts {
   readonly format?: ImageFormat;
-  readonly dimensions?: Size;
-  readonly resolution?: ImageResolution;
-  readonly turn?: PictureTurn;
   /** It has frames that follow each other, or may have: only the end of a GIF tells. */
   readonly isMoving?: boolean;
 }

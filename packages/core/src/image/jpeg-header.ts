@@ -5,19 +5,13 @@ import type { Size } from "./image-limits.ts";
 import { type Inspection, read } from "./part-reader.ts";
 import {
   type ImageResolution,
-  type PictureTurn,
+  type PictureFacts,
   readTiffHeader,
   resolutionOf,
   type TiffHeader,
   turned,
   turnedResolution,
 } from "./tiff-header.ts";
-
-export interface JpegHeader {
-  readonly dimensions?: Size;
-  readonly resolution?: ImageResolution;
-  readonly turn?: PictureTurn;
-}
 
 const EXIF = 0x45786966;
 const JFIF = 0x4a464946;
@@ -27,7 +21,7 @@ const MOST_SEGMENTS = 1000;
 /** What may lie between two of them. */
 const MOST_FILL_BYTES = 65_536;
 
-export function* inspectJpegHeader(): Inspection<JpegHeader> {
+export function* inspectJpegHeader(): Inspection<PictureFacts> {
   let frame: Size | undefined;
   let camera: TiffHeader | undefined;
   let density: ImageResolution | undefined;

@@ -10,20 +10,22 @@ export interface ImageResolution {
   readonly dpiY: number;
 }
 
-/** How the picture is turned to be shown. */
-export interface PictureTurn {
-  /** With the clock. */
-  readonly degrees: number;
-  /** Where two bytes of the file say so. */
-  readonly at: number;
-}
-
-export interface TiffHeader {
+/** What a header tells, of whatever format. */
+export interface PictureFacts {
   readonly dimensions?: Size;
   readonly resolution?: ImageResolution;
+  /** How the picture is turned to be shown. */
+  readonly turn?: {
+    /** With the clock. */
+    readonly degrees: number;
+    /** Where two bytes of the file say so. */
+    readonly at: number;
+  };
+}
+
+export interface TiffHeader extends PictureFacts {
   /** True when the picture is shown turned by a quarter, so that width and height swap. */
   readonly isTurned: boolean;
-  readonly turn?: PictureTurn;
 }
 
 const tags = {
