@@ -124,6 +124,21 @@ test.each<[string, number[], size?: readonly number[], dotsPerInch?: readonly nu
     [96, 120],
   ],
   [
+    "JPEG that claims to be a small AVIF",
+    bytes(
+      jpegStart,
+      [0xff, 0xe0],
+      "ftypavif",
+      [...u32(0), ...u32(20)],
+      "ispe",
+      [...u32(0), ...u32(8), ...u32(8)],
+      Array(0x6674 - 32).fill(0),
+      frame,
+      scan,
+    ),
+    level,
+  ],
+  [
     "JPEG that ends within its frame",
     bytes(jpegStart, [0xff, 0xfe, 0, 12], Array(10).fill(0), frame.slice(0, 6)),
   ],

@@ -60,13 +60,13 @@ function* inspectPicture(): Inspection<ImageHeader> {
     case 0x4d4d002a:
       return { format: "tiff", ...(yield* readTiffHeader()) };
   }
+  if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(yield* inspectJpegHeader()) };
   if (head.getUint32(4) === 0x66747970 && avifBrands.has(head.getUint32(8))) {
     return { format: "avif", ...(yield* readAvifHeader()) };
   }
   const bytes = new Uint8Array(head.buffer, head.byteOffset, head.byteLength);
   if (isWmf(bytes)) return { format: "wmf" };
   if (isEmf(bytes)) return { format: "emf" };
-  if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(yield* inspectJpegHeader()) };
   if (head.getUint16(0) === 0x424d) return { format: "bmp", ...readBmpHeader(head) };
   return {};
 }
