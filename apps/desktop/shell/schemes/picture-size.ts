@@ -14,7 +14,29 @@ export async function withSize(body: Body): Promise<ImageHeader & { readonly bod
   const header = await readImageHeader(partsOf(reader));
   // It is done once nobody reads the other one either.
   reader.cancel().catch(() => undefined);
-  return { ...header, body: whole };
+  return { ...header, body: header.format === "jpeg" ? whole.pipeThrough(firstScans()) : whole };
+}
+
+/** Programs write some ten. Of a photo with more than these, people see what these tell. */
+const MOST_SCANS = 30;
+/** How each begins: its marker and length, without the bits that tell how many colours it has. */
+const SCAN = 0xffda0008 | 0;
+
+/** A scan of a few bytes lets a page pass over the whole photo: it ends before there are thousands. */
+function firstScans(): TransformStream<Uint8Array, Uint8Array> {
+  let scans = 0;
+  let latest = 0;
+  return new TransformStream({
+    transform(piece, controller) {
+      // Iterators would take ten times as long.
+      for (let at = 0; at < piece.length; at++) {
+        latest = (latest << 8) | (piece[at] ?? 0);
+        if ((latest & ~6) === SCAN) scans++;
+        if (scans >= MOST_SCANS && (latest & 0xffff) === 0xffda) piece[at] = 0xd9;
+      }
+      controller.enqueue(piece);
+    },
+  });
 }
 
 function partsOf(reader: ReadableStreamDefaultReader<Uint8Array>): PartReader {

@@ -272,6 +272,31 @@ test("a page is given no picture that it would draw for ever", async () => {
   expect((await unknown("/_media/files/1", { accept: drawn })).status).toBe(413);
 });
 
+test("of a photo with thousands of scans, a page draws the first ones", async () => {
+  const photoOf = (scans: number) =>
+    Buffer.from(
+      `ffd8ffc2000b080030004001011100${"ffda0008010100013f0000".repeat(scans)}ffd9`,
+      "hex",
+    );
+  const sentOf = async (photo: Buffer) => {
+    const pieces = Array.from({ length: Math.ceil(photo.length / 7) }, (_, at) =>
+      photo.subarray(at * 7, at * 7 + 7),
+    ).values();
+    const fetch = await serving({
+      fetchMedia: async () => ({ status: 200, contentType: "image/jpeg", streamId: "s" }),
+      // Most scans begin in one piece and go on in the next.
+      readMedia: async () => pieces.next().value ?? null,
+    });
+    const { body } = await fetch("/_media/files/1", { accept: "image/*" });
+    return Buffer.from(await new Response(body as Uint8Array<ArrayBuffer>).arrayBuffer());
+  };
+  expect(await sentOf(photoOf(20))).toEqual(photoOf(20));
+  const sent = await sentOf(photoOf(3000));
+  expect(sent).toHaveLength(photoOf(3000).length);
+  const first = photoOf(30);
+  expect(sent.subarray(0, first.length)).toEqual(first);
+});
+
 test("media is refused to foreign pages, and missing when the core fails", async () => {
   const fetch = await serving({ fetchMedia: () => Promise.reject(new Error("gone")) });
   expect((await fetch("/_media/files/1", { origin: CARD_ORIGIN })).status).toBe(403);
