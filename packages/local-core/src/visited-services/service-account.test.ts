@@ -240,6 +240,7 @@ test("an older part of a conversation that came too late is there when its page 
   vi.useRealTimers();
   expect((await answer).ok).toBe(false);
   await vi.waitFor(() => expect(asked).toHaveLength(1));
+  void account.command("{}", "conv.close", { convStreamId: "session:b" });
   told.mockClear();
   const part = {
     outbox: [],

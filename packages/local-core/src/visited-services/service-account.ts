@@ -560,9 +560,11 @@ export class ServiceAccount {
         return this.#openWorkspace(context, text(args, "workspaceId"));
       // Another part is wanted from here on.
       case "conv.loadOlder":
-      case "conv.close":
-        this.#late.clear();
+      case "conv.close": {
+        const place = JSON.stringify(text(args, "convStreamId"));
+        for (const asked of this.#late.keys()) if (asked.includes(place)) this.#late.delete(asked);
         break;
+      }
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
