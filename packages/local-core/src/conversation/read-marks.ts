@@ -90,7 +90,7 @@ export function markFormerRead(store: Store, accountId: string, workspaceId: str
   );
 }
 
-/** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */
+/** These people have read up to there, or all of it. Gives how many hadn't, and tells nobody. */
 export const markReadBy = (
   store: Store,
   readers: Iterable<string>,
