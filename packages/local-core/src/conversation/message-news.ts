@@ -6,7 +6,7 @@ import type { Changes } from "../changes.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { threadOf } from "./access.ts";
-import { avatarsOf, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
+import { avatarsOf, messageById, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
 
 export function tellNewMessage(
   store: Store,
@@ -31,7 +31,7 @@ export function tellChangedMessage(
   messageId: string,
   changes: Changes,
 ): void {
-  const message = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", messageId);
+  const message = messageById(store, messageId);
   if (message) tell(store, conversation, message, changes, {});
 }
 
