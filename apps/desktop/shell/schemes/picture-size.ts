@@ -6,7 +6,7 @@ import type { PartReader } from "@orvane/core/image/part-reader";
 
 type Body = Uint8Array | ReadableStream<Uint8Array>;
 
-/** No more of the body is read than tells its size. The one in the answer has all of it. */
+/** No more of the body is read than tells its size. The one in the answer has all that a page can draw. */
 export async function withSize(body: Body): Promise<ImageHeader & { readonly body: Body }> {
   if (body instanceof Uint8Array) return { ...imageHeaderOf(body), body };
   const [start, whole] = body.tee();
@@ -14,29 +14,41 @@ export async function withSize(body: Body): Promise<ImageHeader & { readonly bod
   const header = await readImageHeader(partsOf(reader));
   // It is done once nobody reads the other one either.
   reader.cancel().catch(() => undefined);
-  return { ...header, body: header.format === "jpeg" ? whole.pipeThrough(firstScans()) : whole };
+  return { ...header, body: withFewSteps(whole, header.format) };
 }
 
-/** Programs write some ten. Of a photo with more than these, people see what these tell. */
-const MOST_SCANS = 30;
-/** How each begins: its marker and length, without the bits that tell how many colours it has. */
-const SCAN = 0xffda0008 | 0;
+/**
+ * Each takes a few bytes, and may let a page pass over all that came before: it gets no thousands.
+ * `bits` are the same in all; with `other` as its second byte, one is an end or a remark.
+ */
+const repeated = new Map(
+  Object.entries({
+    // Scans: programs write some ten. Of a photo with more, people see what the first ones tell.
+    jpeg: { start: 0xffda0008, bits: ~6, most: 30, other: 0xd9 },
+    // Frames: a quarter of an hour.
+    gif: { start: 0x21f90400, bits: ~255, most: 10_000, other: 0xfe },
+    png: { start: 0x6663544c, bits: ~0, most: 10_000, other: 0x64 },
+  }),
+);
 
-/** A scan of a few bytes lets a page pass over the whole photo: it ends before there are thousands. */
-function firstScans(): TransformStream<Uint8Array, Uint8Array> {
-  let scans = 0;
+function withFewSteps(picture: ReadableStream<Uint8Array>, format = ""): typeof picture {
+  const step = repeated.get(format);
+  if (!step) return picture;
+  const { start, bits, most, other } = step;
+  let steps = 0;
   let latest = 0;
-  return new TransformStream({
+  const passing = new TransformStream<Uint8Array, Uint8Array>({
     transform(piece, controller) {
       // Iterators would take ten times as long.
       for (let at = 0; at < piece.length; at++) {
         latest = (latest << 8) | (piece[at] ?? 0);
-        if ((latest & ~6) === SCAN) scans++;
-        if (scans >= MOST_SCANS && (latest & 0xffff) === 0xffda) piece[at] = 0xd9;
+        if ((latest & bits) === (start | 0)) steps++;
+        if (steps >= most && (latest & 0xffff) === start >>> 16) piece[at] = other;
       }
       controller.enqueue(piece);
     },
   });
+  return picture.pipeThrough(passing);
 }
 
 function partsOf(reader: ReadableStreamDefaultReader<Uint8Array>): PartReader {

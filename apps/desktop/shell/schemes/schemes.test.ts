@@ -272,30 +272,33 @@ test("a page is given no picture that it would draw for ever", async () => {
   expect((await unknown("/_media/files/1", { accept: drawn })).status).toBe(413);
 });
 
-test("of a photo with thousands of scans, a page draws the first ones", async () => {
-  const photoOf = (scans: number) =>
-    Buffer.from(
-      `ffd8ffc2000b080030004001011100${"ffda0008010100013f0000".repeat(scans)}ffd9`,
-      "hex",
-    );
-  const sentOf = async (photo: Buffer) => {
-    const pieces = Array.from({ length: Math.ceil(photo.length / 7) }, (_, at) =>
-      photo.subarray(at * 7, at * 7 + 7),
-    ).values();
-    const fetch = await serving({
-      fetchMedia: async () => ({ status: 200, contentType: "image/jpeg", streamId: "s" }),
-      // Most scans begin in one piece and go on in the next.
-      readMedia: async () => pieces.next().value ?? null,
-    });
-    const { body } = await fetch("/_media/files/1", { accept: "image/*" });
-    return Buffer.from(await new Response(body as Uint8Array<ArrayBuffer>).arrayBuffer());
-  };
-  expect(await sentOf(photoOf(20))).toEqual(photoOf(20));
-  const sent = await sentOf(photoOf(3000));
-  expect(sent).toHaveLength(photoOf(3000).length);
-  const first = photoOf(30);
-  expect(sent.subarray(0, first.length)).toEqual(first);
-});
+test.each([
+  ["JPEG", "ffd8ffc2000b080030004001011100", "ffda0008010100013f0000", 30],
+  ["GIF", "47494638396101000100000000", "21f9040c000000002c0000000001000100000202440100", 10_000],
+  ["PNG", "89504e470d0a1a0a0000000d494844520000000100000001", "0000001a6663544c0000", 10_000],
+])(
+  "of the thousands of steps of a %s, a page gets the first ones",
+  async (_name, start, step, most) => {
+    const pictureOf = (steps: number) => Buffer.from(start + step.repeat(steps), "hex");
+    const sentOf = async (picture: Buffer) => {
+      // Most steps begin in one piece and go on in the next.
+      const pieces = Array.from({ length: Math.ceil(picture.length / 97) }, (_, at) =>
+        picture.subarray(at * 97, at * 97 + 97),
+      ).values();
+      const fetch = await serving({
+        fetchMedia: async () => ({ status: 200, contentType: "image/any", streamId: "s" }),
+        readMedia: async () => pieces.next().value ?? null,
+      });
+      const { body } = await fetch("/_media/files/1", { accept: "image/*" });
+      return Buffer.from(await new Response(body as Uint8Array<ArrayBuffer>).arrayBuffer());
+    };
+    expect((await sentOf(pictureOf(most))).equals(pictureOf(most))).toBe(true);
+    const sent = await sentOf(pictureOf(most + 100));
+    expect(sent).toHaveLength(pictureOf(most + 100).length);
+    const sign = Buffer.from(step, "hex").subarray(0, 8);
+    expect(sent.lastIndexOf(sign)).toBe(pictureOf(most - 1).length);
+  },
+);
 
 test("media is refused to foreign pages, and missing when the core fails", async () => {
   const fetch = await serving({ fetchMedia: () => Promise.reject(new Error("gone")) });
