@@ -52,6 +52,7 @@ function placeBefore(composer: HTMLElement): HTMLElement {
   application.className = "absolute";
   const place = document.createElement("div");
   place.role = "menuitem";
+  place.dataset.leadsToComposer = "";
   place.className = "outline-none";
   place.tabIndex = -1;
   application.append(place);

@@ -4,7 +4,7 @@
 
 const doesSomething = /^(?: |Enter|Escape|Backspace|Delete)$/;
 
-/** Whoever presses a button twice is no faster, and nobody reads a draft in that time. */
+/** An Enter that follows so soon was meant for the same button: nobody reads a draft in that time. */
 const TWICE_MS = 300;
 
 let pressed:
@@ -14,6 +14,8 @@ let pressed:
 function onKeyDown(event: KeyboardEvent): void {
   const { key, code, repeat, timeStamp: at } = event;
   const focused = document.activeElement;
+  // It comes once more, to the message box.
+  if (focused?.matches("[data-leads-to-composer]")) return;
   const isTwice = key === "Enter" && pressed?.code === code && at - pressed.at < TWICE_MS;
   if (!repeat && !(isTwice && focused?.matches("[data-composer]"))) pressed = { code, focused, at };
   else if (doesSomething.test(key) && (pressed?.code !== code || pressed.focused !== focused)) {

@@ -180,8 +180,10 @@ test("A picture of the web is copied by the address that the shell gave it", asy
   write.mockRestore();
 });
 
-test("A table opens beside the conversation, and Escape leads back to the composer", async () => {
+test("A table opens beside the conversation, and Escape leads back to the composer, for Enter at once", async () => {
   const core = showFiles([{ type: "attachment", name: "trees.csv", url: table, size: "" }]);
+  const composer = page.getByPlaceholder(/^Reply, or hand a new task/);
+  await composer.fill("So do I");
   await page.getByTitle("trees.csv").click();
   await expect.element(page.getByRole("cell", { name: "Oak" })).toBeVisible();
   const previews = () => core.called("analytics.record").map(({ event }) => event);
@@ -190,9 +192,10 @@ test("A table opens beside the conversation, and Escape leads back to the compos
   );
   expect(JSON.stringify(core.called("analytics.record"))).not.toContain("trees");
 
-  await userEvent.keyboard("{Escape}");
+  await userEvent.keyboard("{Escape}{Enter}");
   await expect.element(page.getByRole("cell", { name: "Oak" })).not.toBeInTheDocument();
-  await expect.element(page.getByPlaceholder(/^Reply, or hand a new task/)).toHaveFocus();
+  await expect.element(composer).toHaveFocus();
+  await expect.element(composer).toHaveValue("");
 });
 
 test("Escape closes a file also from a button whose hint shows, and no letter after it is lost", async () => {
