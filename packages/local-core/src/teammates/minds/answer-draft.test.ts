@@ -63,6 +63,15 @@ test("Of many steps the last ones are told, and how many came before", () => {
   ]);
 });
 
+test("What has ended isn't said to run while its teammate thinks on", () => {
+  const draft = new AnswerDraft("Milo");
+  const stages = ["running", "done"].map((state) => {
+    draft.tellStep({ id: "1", title: "Send invoice", state, changes: [] } as never);
+    return draft.current().stage;
+  });
+  expect(stages).toEqual(["executing", "working"]);
+});
+
 test("Of a plan or a step without an end, pages get as much as somebody reads", () => {
   const draft = new AnswerDraft("Milo");
   const text = "a".repeat(1e6);

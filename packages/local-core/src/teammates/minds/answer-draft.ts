@@ -149,9 +149,10 @@ export class AnswerDraft {
     const planned = this.#plan.find(({ state }) => state === "running")?.text;
     const shown = planned ? [planned, ...steps] : steps;
     const isWriting = this.#text !== "" && !this.#isBroken;
+    const isActing = [...this.#steps.values()].some(({ state }) => state === "running");
     return {
       reply: { text: this.#words },
-      stage: isWriting ? "responding" : steps.length > 0 ? "executing" : "working",
+      stage: isWriting ? "responding" : isActing ? "executing" : "working",
       ...(shown.length > 0 && {
         steps: shown.map((text): ScreenAction => ({ action: "step", text })),
       }),
