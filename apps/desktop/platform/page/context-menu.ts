@@ -87,7 +87,7 @@ export async function copyClickedImage(): Promise<void> {
   const shown = clickedImage;
   if (!shown) return;
   const whole = Object.assign(new Image(), { src: shown.getAttribute(WHOLE_PICTURE) ?? "" });
-  // Without a connection, there may be no more than what is shown.
+  // Most pictures are shown whole. Of others, there may be no more without a connection.
   const image = await whole.decode().then(
     () => whole,
     () => shown,

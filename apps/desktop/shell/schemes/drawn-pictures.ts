@@ -51,7 +51,7 @@ export class DrawnPictures {
   ): Promise<HostResponse> {
     const { dimensions: size, isMoving, body } = await withSize(media.body);
     const pixels = size ? size.width * size.height : Number.POSITIVE_INFINITY;
-    // The core takes no copy of one, however tall, nor of what somebody looks at closely.
+    // The core takes no copy of a copy, however tall, nor of what somebody looks at closely.
     const width = Number((media.keepCopy && /[?&]w=(\d+)/.exec(search)?.[1]) ?? MAX_IMAGE_SIDE);
     const mayCopy = pixels <= MOST_WHOLE && (media.contentLength ?? 0) <= MOST_PICTURE_BYTES;
     const mostWhole = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
