@@ -103,6 +103,25 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
+test("an answer that ends on a full disk is shown to its last word", async () => {
+  await chat();
+  const noRoom = Object.assign(new Error("disk"), { code: "SQLITE_FULL" });
+  server.answers = [
+    (response) => {
+      vi.spyOn(core.core.store, "transaction").mockImplementation(() => {
+        throw noRoom;
+      });
+      server.say(response, { text: "Plant an oak." });
+    },
+  ];
+  await core.send(workspaceId, convStreamId, "What now?");
+  const isPreview = ({ kind }: { readonly kind: string }) => kind === "preview_snapshot";
+  await core.until(() => JSON.stringify(core.events.findLast(isPreview)).includes("an oak."));
+  vi.restoreAllMocks();
+  await idle();
+  expect((await answers()).at(-1)?.blocks).toMatchObject([{ text: "Plant an oak." }]);
+}, 20_000);
+
 test("how hard a model thinks is told to a server only once somebody has chosen it", async () => {
   await ask({ text: "Quickly." });
   expect(server.requests.at(-1)).not.toHaveProperty("reasoning_effort");

@@ -306,7 +306,6 @@ export class Teammates implements Answering {
   #finish(turn: Turn, reply: Reply): void {
     const core = this.#core;
     if (core.isClosed) return;
-    clearTimeout(turn.timer);
     // It was allowed to, and never did.
     if (turn.note?.approvalId) endApproval(core, turn.note.approvalId, "failed");
     const { conversation } = turn.place;
@@ -332,6 +331,7 @@ export class Teammates implements Answering {
       // The next start takes it up again.
       core.announce((changes) => tellEnd(core.turns, turn, changes));
     }
+    clearTimeout(turn.timer);
     if (next && conversation.kind !== "group") void this.#run(next);
   }
 
