@@ -27,6 +27,10 @@ function onKeyDown(event: KeyboardEvent): void {
 /** To be called before anything else listens. */
 export function keepHeldKeys(): void {
   addEventListener("keydown", onKeyDown, true);
+  // Whoever has written since then means what stands there.
+  addEventListener("input", () => {
+    if (pressed) pressed = { ...pressed, at: Number.NEGATIVE_INFINITY };
+  });
   // The Enter that closes another window may go on here.
   addEventListener("blur", () => {
     pressed = undefined;
