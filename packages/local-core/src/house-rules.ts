@@ -178,7 +178,7 @@ export function mayJoin(
   invitedAt: number,
 ): boolean {
   return !store.has(
-    "SELECT 1 FROM departures WHERE place_id = ? AND account_id = ? AND left_at > ?",
+    "SELECT 1 FROM departures WHERE place_id = ? AND account_id = ? AND left_at >= ?",
     placeId,
     accountId,
     invitedAt,
