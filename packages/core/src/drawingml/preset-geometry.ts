@@ -219,6 +219,22 @@ export function lookupPresetShape(
   };
 }
 
+/**
+ * Every line of the shape in one path, to be stroked; a fill or a clip wants the
+ * silhouette. False when the name is not known.
+ */
+export function addPresetOutline(
+  sink: PathSink,
+  name: string,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  adjustments: Adjustments,
+): boolean {
+  return emitPaths(sink, name, { x, y, w, h }, adjustments, () => true);
+}
+
 /** The paths that are filled, in one; false when the name is not known. */
 export function addPresetSilhouette(
   sink: PathSink,
@@ -248,10 +264,7 @@ function emitPaths(
   return true;
 }
 
-/**
- * Every line of the shape in one path, to be stroked; a fill or a clip wants the silhouette.
- * Takes the names of older vector markup too; what nobody knows is a rectangle.
- */
+/** Takes the names of older vector markup too; what nobody knows is a rectangle. */
 export function presetPathOrRect(
   sink: PathSink,
   name: string,
@@ -265,9 +278,7 @@ export function presetPathOrRect(
   adj4?: number | null,
 ): void {
   const preset = vmlNames.get(name.toLowerCase()) ?? name;
-  const adjustments = [adj1, adj2, adj3, adj4];
-  const isKnown = emitPaths(sink, preset, { x, y, w, h }, adjustments, () => true);
-  if (!isKnown) sink.rect(x, y, w, h);
+  if (!addPresetOutline(sink, preset, x, y, w, h, [adj1, adj2, adj3, adj4])) sink.rect(x, y, w, h);
 }
 
 /** Where the shape's text goes. */
