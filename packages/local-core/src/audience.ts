@@ -1,5 +1,6 @@
 // Who hears what is told. Callers at this computer and at others hear by it.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { Store } from "./store/store.ts";
 
@@ -33,8 +34,6 @@ export class Audiences {
   }
 
   #find(id: string, sql: string): ReadonlySet<string> {
-    const people = this.#known.get(id) ?? new Set(this.#store.values<string>(sql, id));
-    this.#known.set(id, people);
-    return people;
+    return getOrMake(this.#known, id, () => new Set(this.#store.values<string>(sql, id)));
   }
 }

@@ -4,6 +4,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { AgentHost, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
@@ -55,9 +56,7 @@ export class LocalPrograms {
 
   /** Aborted once this computer is disconnected from that workspace. Another link has another. */
   disconnected(workspaceId: string): AbortSignal {
-    const link = this.#links.get(workspaceId) ?? new AbortController();
-    this.#links.set(workspaceId, link);
-    return link.signal;
+    return getOrMake(this.#links, workspaceId, () => new AbortController()).signal;
   }
 
   endLink(workspaceId: string): void {

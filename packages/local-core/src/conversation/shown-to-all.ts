@@ -2,6 +2,7 @@
 // All who show a group ask for the same at the same moment, when it has changed, and all who
 // come in the morning for the same people.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { type ConversationNews, FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import type { PageQueries } from "@orvane/protocol/core-operations";
@@ -54,18 +55,15 @@ export class ShownToAll {
 
   peopleOf(group: GroupRow): GroupMeta["members"] {
     const key = `group:${group.id}`;
-    const people = this.#people.get(key) ?? groupPeople(this.#store, group);
-    this.#people.set(key, people);
-    return people;
+    return getOrMake(this.#people, key, () => groupPeople(this.#store, group));
   }
 
   membersOf(workspaceId: string): MembersAnswer {
-    const known = this.#members.get(workspaceId);
-    if (known) return known;
-    const answer = { members: membersOf(this.#store, workspaceId) };
-    this.#members.set(workspaceId, answer);
-    this.#texts.set(answer, JSON.stringify(answer));
-    return answer;
+    return getOrMake(this.#members, workspaceId, () => {
+      const answer = { members: membersOf(this.#store, workspaceId) };
+      this.#texts.set(answer, JSON.stringify(answer));
+      return answer;
+    });
   }
 
   /** Undefined for all that has to be written out each time. */

@@ -6,6 +6,7 @@ import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { grownRect, rectWithin } from "@orvane/core/drawingml/rect-bounds";
+import { getOrMake } from "@orvane/core/get-or-make";
 import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
@@ -209,14 +210,12 @@ const placed = new WeakMap<OpenSheet, readonly PlacedObject[]>();
 
 /** Objects whose rows or columns are all hidden are left out. */
 function placedObjects(sheet: OpenSheet): readonly PlacedObject[] {
-  const known = placed.get(sheet);
-  if (known) return known;
-  const found = sheet.worksheet.objects.flatMap((object) => {
-    const area = areaOf(sheet, object.anchor);
-    return isHidden(object, area) ? [] : [{ object, area }];
-  });
-  placed.set(sheet, found);
-  return found;
+  return getOrMake(placed, sheet, () =>
+    sheet.worksheet.objects.flatMap((object) => {
+      const area = areaOf(sheet, object.anchor);
+      return isHidden(object, area) ? [] : [{ object, area }];
+    }),
+  );
 }
 
 /** Only lines may be flat, and only if they were drawn so. */

@@ -1,4 +1,5 @@
 import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { SheetCell, SheetRow } from "@orvane/core/models/workbook";
 
 /** Rows in sight are asked again and again, and are fewer than this. */
@@ -8,12 +9,8 @@ const noCells: ReadonlyMap<number, SheetCell> = new Map();
 
 export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, SheetCell> {
   if (!row) return noCells;
-  const known = cellsOfRows.get(row);
-  if (known) return known;
-  const cells = new Map(row.cells.map((cell) => [cell.col, cell]));
-  if (cellsOfRows.size >= MOST_ROWS) cellsOfRows.clear();
-  cellsOfRows.set(row, cells);
-  return cells;
+  const make = () => new Map(row.cells.map((cell) => [cell.col, cell]));
+  return getOrMake(cellsOfRows, row, make, MOST_ROWS);
 }
 
 /** One number for a place, which maps find faster than a text. */

@@ -1,5 +1,6 @@
 // The looks of a sheet's cells. Each is written once, and cells name it by its number.
 
+import { getOrMake } from "@orvane/core/get-or-make";
 import { escapeXml, schemas } from "../package.ts";
 import type { NumberLook } from "./number-looks.ts";
 
@@ -61,9 +62,7 @@ export class CellStyles {
 
   #formatOf(look: NumberLook): number {
     if (typeof look === "number") return look;
-    const id = this.#formats.get(look) ?? FIRST_OWN_FORMAT + this.#formats.size;
-    this.#formats.set(look, id);
-    return id;
+    return getOrMake(this.#formats, look, () => FIRST_OWN_FORMAT + this.#formats.size);
   }
 
   get xml(): string {

@@ -2,6 +2,7 @@
 // language writes it.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
+import { getOrMake } from "@orvane/core/get-or-make";
 import type { ValueKind } from "./cell-values.ts";
 
 /** A format's code, or the number of one that every program has and shows in its language. */
@@ -110,10 +111,8 @@ const moneyCodes = new Map<string, string>();
 
 function moneyCode(currency: string | undefined, language: string): string {
   if (currency === undefined) return "#,##0.00";
-  const key = `${currency} ${language}`;
-  const code = moneyCodes.get(key) ?? readMoneyCode(currency, language);
-  moneyCodes.set(key, code);
-  return code;
+  const make = () => readMoneyCode(currency, language);
+  return getOrMake(moneyCodes, `${currency} ${language}`, make);
 }
 
 function readMoneyCode(currency: string, language: string): string {
