@@ -325,19 +325,81 @@ describe("a job", () => {
   });
 });
 
-test("behind a broken answer in a group, another spelling is no other order", async () => {
-  convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
-  for (const reach of ["account", "tool"]) {
-    await say("@Milo charge Ann", invoice("Ann"), { text: "Sent." });
+test.each([
+  ["one talk", "stream"],
+  ["a thread for each question", "thread"],
+])(
+  "behind a broken answer in a group with %s, another spelling is no other order",
+  async (_talk, reply_mode) => {
+    const groupId = core.core.store.value<string>("SELECT id FROM groups");
+    await core.call("PATCH", `/api/app/groups/${groupId}`, { reply_mode });
+    convStreamId = `group:${groupId}`;
+    for (const reach of ["account", "tool"]) {
+      await say("@Milo charge Ann", invoice("Ann"), { text: "Sent." });
+      await isAsked();
+      await decide("approve", reach);
+      await idle();
+    }
+    await say("@Milo charge Ben", invoice("Ben"), breakOff);
+    await core.until(() => sent().length === 3 && isIdle());
+    await say("@Milo please go on", invoice("Ben Berg"), { text: "Sent." });
     await isAsked();
-    await decide("approve", reach);
+    expect(sent()).toHaveLength(3);
+    await decide("approve");
     await idle();
+    await say("@Milo charge Cy", invoice("Cy"), { text: "Sent." });
+    await idle();
+    expect(sent()).toHaveLength(5);
+  },
+);
+
+describe("a colleague to whom an invoice was handed on", () => {
+  const handOn = { name: "hand_to_teammates", input: { names: ["Wren"], message: "Charge Ben" } };
+  /** What was handed to Wren, it can't hand on: its questions are told from Milo's by that. */
+  async function haveWren(...said: readonly TestAnswer[]): Promise<void> {
+    await allowAlways(invoice("Ann"));
+    const left = [...said];
+    const next = (response: ServerResponse) => {
+      const offered = server.requests.at(-1)?.tools?.map((tool) => tool.function.name);
+      const answer = offered?.includes(handOn.name) ? { text: "Wren has it." } : left.shift();
+      if (typeof answer === "function") answer(response);
+      else server.say(response, answer ?? {});
+    };
+    await say("Have Wren charge Ben", { tools: [handOn] }, next);
+    await core.until(() => sent().length === 1 && left.length === 0);
   }
-  await say("@Milo charge Ben", invoice("Ben"), breakOff);
-  await core.until(() => sent().length === 3 && isIdle());
-  await say("@Milo please go on", invoice("Ben Berg"), { text: "Sent." });
-  await isAsked();
-  expect(sent()).toHaveLength(3);
+
+  test.each([
+    ["the same", "Ben", { agent_name: "Wren", count: 1 }],
+    ["another spelling of it", "Ben Berg", undefined],
+  ])("has sent it, and broken off: %s takes one yes", async (_what, to, before) => {
+    await haveWren(invoice("Ben"), breakOff);
+    await idle();
+    await say("Why?", { text: "I don't know." });
+    await idle();
+    await say("Then do it yourself", invoice(to), { text: "Sent." });
+    await isAsked();
+    expect((await card()).before).toEqual(before);
+    await decide("approve");
+    await idle();
+    for (const other of ["Cy", to]) {
+      await say(`Charge ${other}`, invoice(other), { text: "Sent." });
+      await idle();
+    }
+    expect(sent()).toHaveLength(4);
+  });
+
+  test.each<[string, TestAnswer, string]>([
+    ["is still at work", silence, "Cy"],
+    ["has told of it", { text: "Sent." }, "Ben"],
+  ])("%s: other orders are done unasked", async (_how, end, to) => {
+    await haveWren(invoice("Ben"), end);
+    await core.until(() => core.core.turns.in(convStreamId).length === 0);
+    if (end !== silence) await idle();
+    await say(`One for ${to}, too`, invoice(to), { text: "Sent." });
+    await core.until(() => core.core.turns.in(convStreamId).length === 0);
+    expect(sent()).toHaveLength(2);
+  });
 });
 
 test("a no in a group tells the others which tool, and nothing else", async () => {

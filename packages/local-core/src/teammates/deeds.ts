@@ -85,6 +85,24 @@ const UNTOLD = `told_at IS NULL AND conversation_id = @conversationId AND agent_
   AND record ->> '$.personId' = @personId AND record ->> '$.streamId' = @streamId`;
 
 /**
+ * Done for the latest that was said where the question was asked: colleagues to whom that was handed on
+ * have a conversation of their own, and each question in a group may have its thread. Nothing there tells
+ * when its person has heard of it: it counts until they were told of a later one here.
+ */
+const ofThisTalk = (later = "") => `question IN (
+    SELECT id FROM messages WHERE thread_root_id IS NULL
+      AND conversation_id = (SELECT conversation_id FROM messages WHERE id = @question)
+    ORDER BY seq DESC LIMIT 100)
+  AND NOT EXISTS (SELECT 1 FROM approvals WHERE conversation_id = @conversationId
+    AND account_id = @ownerId AND told_at IS NOT NULL AND rowid > d.rowid ${later})`;
+
+/** What an answer there did, and has broken off since. */
+const LEFT_THERE = `told_at IS NULL AND record ->> '$.personId' = @personId AND ${ofThisTalk()}
+  AND (agent_id = @agentId OR conversation_id <> @conversationId)
+  AND NOT EXISTS (SELECT 1 FROM turns t WHERE t.conversation_id = d.conversation_id
+    AND (t.conversation_id <> @conversationId OR t.answers_id = d.question))`;
+
+/**
  * How often the very same was done, or may have been, for this question, or before it without its person
  * knowing when they wrote. `id`: the one that asks doesn't count. A look changes nothing, and people have
  * commands repeated, but for one that was cut off.
@@ -96,13 +114,15 @@ export function doneBefore(
   id: string | null = null,
 ): DoneBefore | undefined {
   if (wish.kind === "connector" && (wish.isReading || wish.isRepeatable)) return undefined;
+  const isNews =
+    "(told_at IS NULL OR told_at > (SELECT created_at FROM messages WHERE id = @question))";
   return store.get<DoneBefore>(
     `SELECT callsign AS agent_name, count(*) AS count
      FROM approvals d JOIN agents a ON a.id = d.agent_id
      WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
        AND (question = @question AND question <> ''
-         OR conversation_id = @conversationId AND (told_at IS NULL
-           OR told_at > (SELECT created_at FROM messages WHERE id = @question)))
+         OR conversation_id = @conversationId AND ${isNews}
+         OR ${ofThisTalk("AND print = @print")} AND ${isNews})
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
@@ -120,8 +140,9 @@ export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): bool
   // Programs read by themselves. All that goes back to a message has its id.
   if (agent.program !== null || question === "" || question.includes(" ")) return true;
   return store.has(
-    `SELECT 1 FROM approvals
-     WHERE (question = @question OR ${UNTOLD}) AND status NOT IN ('pending', 'rejected', 'expired')
+    `SELECT 1 FROM approvals d
+     WHERE (question = @question OR ${UNTOLD} OR ${LEFT_THERE})
+       AND status NOT IN ('pending', 'rejected', 'expired')
        AND (record ->> '$.wish.kind' = 'computer' OR record ->> '$.wish.kind' = 'connector'
          AND (status <> 'failed' OR record ->> '$.wish.isReading'))
      UNION ALL
