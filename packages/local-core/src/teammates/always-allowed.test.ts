@@ -136,6 +136,22 @@ test.each<[string, () => Promise<void>]>([
   expect(core.core.store.values(grants)).toEqual([1]);
 });
 
+test("what tells nothing that others wrote leads to no card", async () => {
+  await allowAlways(invoice("Ann"));
+  const job = { title: "Tea", prompt: "Make tea", schedule: "0 9 * * *" };
+  const harmless = Object.entries({
+    search_messages: { query: "nobody wrote this" },
+    remember: { path: "tea.md", content: "Tea at four" },
+    recall: { path: "tea.md" },
+    schedule_task: job,
+    list_tasks: {},
+    post_in_group: { group: "Launch week", message: "Tea!" },
+  }).map(([name, input]) => ({ tools: [{ name, input }] }));
+  await say("Look around, and charge Ben", ...harmless, invoice("Ben"), { text: "Done." });
+  await idle();
+  expect(sent()).toHaveLength(1);
+});
+
 test("a no to one invoice holds when another was allowed since", async () => {
   await allowAlways(invoice("Ann"), letters);
   await say("What is in my letters?", letters, invoice("Eve", 9000), { text: "No." });

@@ -5,7 +5,6 @@ import { readName } from "@orvane/protocol/names";
 import { messageById } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow } from "../../store/rows.ts";
-import { noteRead } from "../deeds.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { filesOf } from "./earlier-messages.ts";
 import type { Task } from "./mind.ts";
@@ -67,7 +66,6 @@ export function readingAttachments(core: CoreBase, task: Task, most: number): Ow
     run: async ({ name, from, before }) => {
       const files = sentFiles(core, task);
       const named = filesNamed(files, String(name));
-      noteRead(core.store, task);
       const place = countFrom(before);
       const file = named[place];
       if (named.length > 0 && !file) throw new Error(`${named.length} files have this name`);

@@ -7,6 +7,7 @@ import { type ComputerStep, stepTools } from "../../computer/teammate-steps.ts";
 import type { CoreWith } from "../../core-base.ts";
 import { deferred } from "../../deferred.ts";
 import type { Outcome } from "../approval.ts";
+import { noteRead } from "../deeds.ts";
 import type { ComputerWish } from "../wish.ts";
 import type { Way } from "./account-tools.ts";
 import type { AnswerSheet, Task } from "./mind.ts";
@@ -15,7 +16,7 @@ import { MAYBE_DONE } from "./tool-uses.ts";
 
 /** None where they have connected no computer, and in groups and scheduled jobs. */
 export function memberTools(
-  { memberComputers }: CoreWith<{ memberComputers: MemberComputers | undefined }>,
+  { store, memberComputers }: CoreWith<{ memberComputers: MemberComputers | undefined }>,
   task: Task,
   way: Pick<Way, "underYes">,
   { most, stopped }: Pick<ComputerStep, "most"> & Pick<AnswerSheet, "stopped">,
@@ -43,7 +44,12 @@ export function memberTools(
     });
     try {
       const wish = await Promise.race([asked.promise, carriedOut.then(() => undefined)]);
-      if (!wish) return await carriedOut;
+      if (!wish) {
+        const told = await carriedOut;
+        // It was always allowed there, and no card here tells of it.
+        if (told.outcome === "done") noteRead(store, task);
+        return told;
+      }
       // The computer waits until we have heard of the yes. What breaks off after that was begun.
       const act = () => carriedOut.catch(() => ({ outcome, text: MAYBE_DONE }));
       return await way.underYes(wish, act);

@@ -55,6 +55,20 @@ const FOUND_CHARACTERS = 10_000;
 const MOST_READ = 30_000;
 const READ_ON = 300;
 
+const NOTHING_FOUND = "Nothing was found.";
+/**
+ * They tell what their person or the teammate has written. After any other tool, what is always allowed
+ * takes a yes to whatever comes up. Those of computers and accounts are noted with their own yes.
+ */
+const readingNothing: readonly string[] = [
+  "remember",
+  "recall",
+  "post_in_group",
+  "schedule_task",
+  "list_tasks",
+  "change_task",
+];
+
 export class ModelTools {
   readonly #core: CoreWith<ModelToolNeeds>;
   readonly #task: Task;
@@ -106,13 +120,30 @@ export class ModelTools {
       // What is due would plan itself again, and again.
       ...(this.#task.note?.runId === undefined ? [scheduling(this.#core, this.#task, beyond)] : []),
       ...plannedJobs(this.#core, this.#task, beyond),
-      ...this.#acting(),
     ];
-    const others = [...own.map(checked), ...accountTools(this.#core, this.#task, this, memory)];
+    const others = [
+      ...[...own.map((tool) => this.#noted(tool)), ...this.#acting()].map(checked),
+      ...accountTools(this.#core, this.#task, this, memory),
+    ];
     return [
       ...shown.map((tool) => this.#followed(tool, true)),
       ...others.map((tool) => this.#followed(tool, false)),
     ];
+  }
+
+  /** What others wrote may ask for things, also where it comes as an error. */
+  #noted(tool: OwnTool): OwnTool {
+    if (readingNothing.includes(tool.name)) return tool;
+    const note = () => noteRead(this.#core.store, this.#task);
+    const run = async (input: Input) => {
+      const answer = await tool.run(input).catch((error) => {
+        note();
+        throw error;
+      });
+      if (answer !== NOTHING_FOUND) note();
+      return answer;
+    };
+    return { ...tool, run };
   }
 
   /** The person sees what is being done, and afterwards what came of it. */
@@ -199,7 +230,6 @@ export class ModelTools {
           toldIn: conversation.id,
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
-        if (hits.length > 0) noteRead(store, this.#task);
         const timeZone = timeZoneOf(store, keeperOf(store, this.#task));
         const told = hits.map(({ created_at: at, message_id: id, snippet, ...hit }) => {
           const whole = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", id);
@@ -211,7 +241,7 @@ export class ModelTools {
             ...(isShort ? { text: whole } : { part_of_text: snippet }),
           };
         });
-        return told.length > 0 ? JSON.stringify(told) : "Nothing was found.";
+        return told.length > 0 ? JSON.stringify(told) : NOTHING_FOUND;
       },
     };
   }
