@@ -29,7 +29,7 @@ import { type AgentRow, toStored } from "../store/rows.ts";
 import { noteTeller } from "../teammates/grants.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { isNote } from "../teammates/minds/memory.ts";
-import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
+import { deleteNote, readForPerson, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
@@ -319,8 +319,9 @@ export const agentRoutes = {
     if (!isAgentPath(path)) fail("validation", "invalid_path", "An agent has no such file");
     const { store, account } = request.call;
     const file = { agentId: agent.id, readerId: account.id, path };
+    const isForAll = readForPerson(store, file) === undefined;
     rewriteNote(store, file, text(request.body, "content"));
-    if (!isNote(file)) noteTeller(store, agent, account.id, request.changes);
+    if (isForAll) noteTeller(store, agent, account.id, request.changes, isNote(file));
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
   },
@@ -328,9 +329,10 @@ export const agentRoutes = {
     const agent = ownAgent(request, "change it");
     const path = request.params.path;
     const { store, account } = request.call;
-    const gone = deleteNote(store, { agentId: agent.id, readerId: account.id, path });
-    if (gone === 0) notFound("The file");
-    if (!isNote({ path })) noteTeller(store, agent, account.id, request.changes);
+    const file = { agentId: agent.id, readerId: account.id, path };
+    const isForAll = readForPerson(store, file) === undefined;
+    if (deleteNote(store, file) === 0) notFound("The file");
+    if (isForAll) noteTeller(store, agent, account.id, request.changes, isNote(file));
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
   },

@@ -50,8 +50,11 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   // The card may have changed under the hand of whoever says yes: they are asked anew.
   if (isApproved && hasChanged(found)) return noteStatus(call.store, row, kept, "pending", changes);
   if (isApproved && remember !== null) {
-    const coversAll = "covers" in kept.shown && kept.shown.covers === "all";
-    keepGrant(call.store, askingOf(call.store, row), kept.wish, remember, coversAll);
+    const { wish, shown } = kept;
+    // A yes to a tool that only looks goes for whatever comes up, and its card doesn't say so.
+    const isLook = wish.kind === "connector" && wish.isReading === true;
+    const coversAll = isLook || ("covers" in shown && shown.covers === "all");
+    keepGrant(call.store, askingOf(call.store, row), wish, remember, coversAll);
   }
   const answered = answer(call, found, isApproved, changes);
   // The same may be asked more than once: a no is for all who work on this question, and after a yes

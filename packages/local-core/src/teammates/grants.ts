@@ -50,10 +50,11 @@ export function isAllowed(
   isFurther = false,
 ): boolean {
   if (wish.kind === "computer") return holds(store, asking, computerGrant(asking));
-  return (
-    placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
-    holds(store, asking, connectorGrant(asking, wish.accountId, wish), isFurther)
-  );
+  const grant = connectorGrant(asking, wish.accountId, wish);
+  // A yes to whatever comes up may have outlasted the one to the account.
+  if (holds(store, asking, grant, true)) return true;
+  const isOpen = placeOfAccount(store, asking, wish.accountId)?.allowed !== false;
+  return isOpen && !isFurther && holds(store, asking, grant);
 }
 
 /**
@@ -132,21 +133,33 @@ const connectorGrant = (
 });
 
 /** Whoever else had a say in what the agent is told, the latest at the end. */
-const othersBehind = ({ agent, ownerId }: Asking): readonly string[] =>
+const othersBehind = ({ agent, ownerId }: Pick<Asking, "agent" | "ownerId">): readonly string[] =>
   [agent.created_by, ...(JSON.parse(agent.told_by) as string[])].filter(
     (id): id is string => id !== null && id !== ownerId,
   );
 
 /**
  * A yes for an agent was one for what it was told by then. Only of what somebody changed themselves
- * do they know.
+ * do they know. `isNote`: the agent was only told facts. Whoever allowed whatever comes up has allowed
+ * what these lead to, and no job of theirs waits for another yes.
  */
 export function noteTeller(
   store: Store,
   agent: AgentRow,
   accountId: string,
   changes: Changes,
+  isNote = false,
 ): void {
+  const wide = store.all<Grant & { readonly account_id: string }>(
+    `SELECT * FROM grants WHERE workspace_id = ? AND account_id <> ? AND ? AND covers_all
+       AND tool IS NOT NULL AND conversation_id IS NULL`,
+    agent.workspace_id,
+    accountId,
+    Number(isNote),
+  );
+  const lasting = wide.filter(({ account_id: ownerId, agent_id }) =>
+    othersBehind({ agent, ownerId }).length > 0 ? agent_id === agent.id : agent_id === null,
+  );
   const before = (JSON.parse(agent.told_by) as string[]).filter((id) => id !== accountId);
   store.run(
     "UPDATE agents SET told_by = ? WHERE id = ?",
@@ -154,6 +167,8 @@ export function noteTeller(
     agent.id,
   );
   store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
+  for (const grant of lasting)
+    store.insert("grants", { ...grant, id: randomUUID(), agent_id: agent.id });
   changes.tell("connectors", "connectors_changed");
 }
 

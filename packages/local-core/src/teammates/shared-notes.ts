@@ -4,8 +4,8 @@
 import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { roleIn } from "../workspace/access.ts";
-import { mayEdit } from "../workspace/agents.ts";
-import type { Asking } from "./grants.ts";
+import { agentById, mayEdit } from "../workspace/agents.ts";
+import { type Asking, noteTeller } from "./grants.ts";
 import { noteLearnings } from "./learnings.ts";
 import {
   deleteForAll,
@@ -50,6 +50,8 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     if (content.trim() === "") deleteForAll(store, file);
     else writeForAll(store, file, content, ownerId);
     noteLearnings(store, agent.id, ownerId, { before: replaces, after: content });
+    // It may have been told more since this answer began.
+    noteTeller(store, agentById(store, agent.id), ownerId, changes, true);
     changes.agentFile(agent.id, path);
   });
 }
