@@ -313,12 +313,15 @@ describe("a job", () => {
   ])("whose model fails behind what was allowed %s is told as done, once", async (_when, next) => {
     const tired = { "retry-after": "3600" };
     const fails: TestAnswer = (response) => void response.writeHead(429, tired).end("{}");
+    // Somebody with another model could take over, and would do it once more.
+    core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
     await run(invoice, fails);
     await next();
     await allow();
     await core.until(() => isIdle() && approvals().at(-1)?.status === "done");
     const told = written().filter((body) => body.includes("Done: `Send invoice: Test, Ann`"));
     expect(told).toEqual([expect.stringContaining('"code":"unsaid"')]);
+    expect(told.join()).not.toContain("recoveryHint");
     expect(await planned()).toMatchObject({ last_status: "silent", last_error: "unsaid" });
     expect(await runs()).toMatchObject([
       { preview: expect.stringContaining("Done: "), error: null },

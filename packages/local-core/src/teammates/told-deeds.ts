@@ -115,8 +115,12 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     const line = say(locale, key, { title, name: doer ?? "" });
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
+  // Whoever took over would do it once more.
+  const alone = { recoveryHint: false };
   if (lines.size === 0)
-    return isJob && reply.uses?.some(hasActed) ? { ...reply, error: "maybe_done" } : reply;
+    return isJob && reply.uses?.some(hasActed)
+      ? { ...reply, error: "maybe_done", ...alone }
+      : reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
   // Whoever reads of a broken answer reads first what it was about.
@@ -126,5 +130,6 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   // Whoever wants the rest of a long answer can have it.
   const isUnsaid = has("done") && reply.error !== "model_cut_short";
   const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
-  return { ...reply, text, ...(isJob && !reply.paused && { error }) };
+  const hasBegun = has("done") || has("stopped");
+  return { ...reply, text, ...(isJob && !reply.paused && { error }), ...(hasBegun && alone) };
 }
