@@ -230,10 +230,14 @@ function tell(
 
 /**
  * A whole answer has told its person of all that its teammate did for them there. What was written
- * beforehand tells of its own question alone. Where something may have been done for that, the person
- * may still say "go on", and mean the same.
+ * beforehand tells of its own question alone, as do cards without a word. Where something may have been
+ * done for that, the person may still say "go on", and mean the same.
  */
-export function noteTold({ store, turns }: CoreWith<{ turns: Turns }>, turn: Turn): void {
+export function noteTold(
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  turn: Turn,
+  isWordless: boolean,
+): void {
   const atWork = turns
     .in(turn.place.conversation.id)
     .filter(({ agent }) => agent.id === turn.agent.id)
@@ -245,7 +249,7 @@ export function noteTold({ store, turns }: CoreWith<{ turns: Turns }>, turn: Tur
     {
       ...named(askingFor(store, turn, askerOf(store, turn) ?? "")),
       atWork: JSON.stringify(atWork),
-      isThought: Number(turn.reply === null),
+      isThought: Number(turn.reply === null && !isWordless),
     },
   );
 }

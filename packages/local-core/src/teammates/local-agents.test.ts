@@ -500,10 +500,16 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => asked() !== undefined);
   expect(server.calls).toEqual([]);
-  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`);
+  await core.call("POST", `/api/app/connector-approvals/${asked()}/approve`, { remember: "tool" });
   await idle();
   expect(server.calls).toEqual([{ name: "create_page", input: { title: "Tea" } }]);
   expect(textsIn(await blocksOf())).toContain("create_page: ");
+  // Its cards have told of what was done, also where it ends without a word.
+  for (const calls of [2, 3]) {
+    await core.send(workspaceId, convStreamId, 'leave local_create_page {"title":"Tea"}');
+    await idle();
+    expect(server.calls).toHaveLength(calls);
+  }
   await server.stop();
 });
 

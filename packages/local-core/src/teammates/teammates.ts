@@ -354,8 +354,11 @@ export class Teammates implements Answering {
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);
     if (errorOf(reply) !== undefined) tellFailedErrand(core, turn, changes);
     tellEnd(core.turns, turn, changes);
+    // In a talk between two, the cards of an answer without a word have told of what it did.
+    const isTold =
+      message !== undefined || (conversation.kind === "session" && runId === undefined);
+    if (isTold && !reply.isCutOff && !errorOf(reply)) noteTold(core, turn, message === undefined);
     if (!message) return;
-    if (!reply.isCutOff && !errorOf(reply)) noteTold(core, turn);
     const why = isBrokenOff && leaveError(core, turn, reply);
     // Whoever stopped it before its first word knows that.
     if (isEmpty({ ...reply, uses: [] }, conversation.kind === "group")) {
