@@ -407,11 +407,12 @@ describe("a colleague to whom an invoice was handed on", () => {
 
   test.each<[string, TestAnswer, string]>([
     ["is still at work", silence, "Cy"],
+    ["waits for another yes", invoice("Dee"), "Cy"],
     ["has told of it", { text: "Sent." }, "Ben"],
   ])("%s: other orders are done unasked", async (_how, end, to) => {
     await haveWren(invoice("Ben"), end);
     await core.until(() => core.core.turns.in(convStreamId).length === 0);
-    if (end !== silence) await idle();
+    if (to === "Ben") await idle();
     await say(`One for ${to}, too`, invoice(to), { text: "Sent." });
     await core.until(() => core.core.turns.in(convStreamId).length === 0);
     expect(sent()).toHaveLength(2);

@@ -96,11 +96,12 @@ const ofThisTalk = (later = "") => `question IN (
   AND NOT EXISTS (SELECT 1 FROM approvals WHERE conversation_id = @conversationId
     AND account_id = @ownerId AND told_at IS NOT NULL AND rowid > d.rowid ${later})`;
 
-/** What an answer there did, and has broken off since. */
-const LEFT_THERE = `told_at IS NULL AND record ->> '$.personId' = @personId AND ${ofThisTalk()}
-  AND (agent_id = @agentId OR conversation_id <> @conversationId)
-  AND NOT EXISTS (SELECT 1 FROM turns t WHERE t.conversation_id = d.conversation_id
-    AND (t.conversation_id <> @conversationId OR t.answers_id = d.question))`;
+/** What an answer there did that has broken off since: nobody is at work on its question, or asks for a yes. */
+const LEFT_THERE = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.personId' = @personId
+  AND ${ofThisTalk()} AND (agent_id = @agentId OR conversation_id <> @conversationId)
+  AND question NOT IN (
+    SELECT ifnull(body ->> '$.question', m.id) FROM turns JOIN messages m ON m.id = answers_id
+    UNION ALL SELECT question FROM approvals WHERE status = 'pending')`;
 
 /**
  * How often the very same was done, or may have been, for this question, or before it without its person
