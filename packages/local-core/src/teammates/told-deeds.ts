@@ -115,11 +115,9 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     const line = say(locale, key, { title, name: doer ?? "" });
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
-  // Whoever took over would do it once more.
-  const alone = { recoveryHint: false };
   if (lines.size === 0)
     return isJob && reply.uses?.some(hasActed)
-      ? { ...reply, error: "maybe_done", ...alone }
+      ? { ...reply, error: "maybe_done", recoveryHint: false }
       : reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
@@ -130,6 +128,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   // Whoever wants the rest of a long answer can have it.
   const isUnsaid = has("done") && reply.error !== "model_cut_short";
   const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
-  const hasBegun = has("done") || has("stopped");
-  return { ...reply, text, ...(isJob && !reply.paused && { error }), ...(hasBegun && alone) };
+  // Whoever took over would do it once more.
+  const recoveryHint = reply.recoveryHint && !has("done") && !has("stopped");
+  return { ...reply, text, recoveryHint, ...(isJob && !reply.paused && { error }) };
 }
