@@ -109,14 +109,15 @@ export function paintCategoryAxes(
 export function paintSecondaryCategoryAxis(
   space: PlotSpace,
   data: CartesianData,
-  { secondaryCategories: layout, secondaryValues, insets }: CartesianLayout,
+  { secondaryCategories: layout, values, secondaryValues, insets }: CartesianLayout,
   { above, below }: Reach,
 ): void {
   const named = data.secondaryCategories;
-  if (!named || !layout?.bands || !secondaryValues) return;
+  if (!named || !layout?.bands) return;
   const { context, chart, plot, scale } = space;
   const { axisSide, labelSide, gap } = layout.bands;
-  const fraction = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
+  const { values: across } = secondaryValues ?? values;
+  const fraction = across.frac(secondaryCrossing(chart, across));
   const inside = plot.y + (1 - fraction) * plot.h;
   const position = { top: above, bottom: below, inside }[axisSide];
   const isAbove = labelSide === "top";

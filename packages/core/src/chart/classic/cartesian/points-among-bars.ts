@@ -10,8 +10,7 @@ import type { PlottedSeries } from "./stacking.ts";
 /** `points` are all series that share the space. */
 export function spaceOfPoints(space: PlotSpace, points: readonly PlottedSeries[]): PlotSpace {
   const [first] = points;
-  // A second x axis is there only with a second value axis.
-  const hasOwnAxis = first?.hasSecondaryCategories && first.isSecondary;
+  const hasOwnAxis = first?.hasSecondaryCategories && space.chart.secondaryCatAxis;
   if (isXyChart(space.chart) || hasOwnAxis) return space;
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { series } of points) {

@@ -33,10 +33,17 @@ test("gridlines stand at the numbers of the second value axis, too", () => {
 
 test.each<[string, Partial<ChartModel>]>([
   ["points", { chartType: "scatter", categories: [] }],
-  ["bars", { categories: ["a", "b"] }],
+  ["bars", {}],
+  ["bars whose second value axis was deleted", { secondaryValAxis: undefined }],
+  [
+    "points whose second value axis was deleted",
+    { chartType: "scatter", categories: [], secondaryValAxis: undefined },
+  ],
 ])("points beside other %s stand where their own x axis has their numbers", (_name, fields) => {
   const kind = fields.chartType === "scatter" ? "scatter" : "bar";
   const { texts, pixel } = paint({
+    categories: ["a", "b"],
+    secondaryValAxis: { hidden: true },
     ...fields,
     series: [
       testSeries([1, 2], { seriesType: kind, categories: ["1", "2"], color: "00FF00" }),
@@ -52,7 +59,6 @@ test.each<[string, Partial<ChartModel>]>([
       { kind, seriesStart: 0, seriesCount: 1 },
       { kind: "scatter", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
     ],
-    secondaryValAxis: { hidden: true },
     secondaryCatAxis: { crosses: "max", scale: { min: 200, max: 300, majorUnit: 50 } },
   });
   const own = texts.filter(({ text }) => /^\d{3}$/.test(text));

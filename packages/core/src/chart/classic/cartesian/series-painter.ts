@@ -55,15 +55,13 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
 export function paintLines(data: CartesianData, spaceOf: SpaceOf): PaintLabels[] {
   if (data.roles.isHorizontal) return [];
   paintLineDecorations(data, spaceOf);
-  const sides = [true, false].map((isSecondary) => {
-    const points = data.series.filter(
-      (series) => series.kind === "scatter" && series.isSecondary === isSecondary,
-    );
-    return points[0] && spaceOfPoints(spaceOf(points[0]), points);
-  });
+  const points = data.series.filter(({ kind }) => kind === "scatter");
+  const ofPoints = new Map(
+    Array.from(Map.groupBy(points, spaceOf), ([space, own]) => [space, spaceOfPoints(space, own)]),
+  );
   return data.series.flatMap((series): PaintLabels[] => {
-    const ofPoints = series.kind === "scatter" ? sides[series.isSecondary ? 0 : 1] : undefined;
-    const space = ofPoints ?? spaceOf(series);
+    const shared = spaceOf(series);
+    const space = (series.kind === "scatter" && ofPoints.get(shared)) || shared;
     if (series.kind === "scatter") {
       paintXySeries(space, series);
       return [

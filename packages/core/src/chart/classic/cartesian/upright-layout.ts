@@ -97,19 +97,20 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
 }
 
 function layoutSecondaryCategories(
-  { context, data, insets, rect, scale, secondaryValues, guess }: LayoutTrial,
+  { context, data, insets, rect, scale, values, secondaryValues, guess }: LayoutTrial,
   width: number,
   primary: AxisPlace,
 ): SecondaryCategoryLayout | undefined {
   const { chart, secondaryCategories: named } = data;
-  if (!named || !secondaryValues) return undefined;
+  if (!named) return undefined;
   const places = scaleOfCategories(context, data, named, width, scale);
   const { axis } = named;
   if (axis.hidden || places.count === 0) {
     return { scale: places, labels: noCategoryLabels, bands: undefined };
   }
   const labels = layoutCategoryLabels(context, chart, axis, places, width, rect.h, scale);
-  const fraction = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
+  const { values: across } = secondaryValues ?? values;
+  const fraction = across.frac(secondaryCrossing(chart, across));
   // Where both would be the same line across the plot, the second stands below the plot.
   const isShared =
     !data.categories.axis.hidden && fraction < 1 && Math.abs(1 - fraction - primary.line.at) < 1e-9;
