@@ -61,6 +61,7 @@ type ReadParagraph = Pick<RunParagraph, "id" | "source" | "layer" | "isRepeated"
 const unplaced: Omit<RunParagraph, keyof ReadParagraph> = {
   continuation: { continuesFromPrevious: false, continuesOnNext: false },
   flowDomainId: "",
+  paintOrder: 0,
   flowBounds: { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 },
   parts: [],
 };

@@ -18,6 +18,16 @@ export const anchoredPicture = (wrap: string, frame = "column", inCell = true) =
   <wp:extent cx="${inches(1)}" cy="${inches(1)}"/>${wrap}<wp:docPr id="2" name="q"/>
   ${picture(1, 1)}</wp:anchor></w:drawing></w:r>`;
 
+/** Words in a box that hangs here, and stands so many points from the corner of the page. */
+export const anchoredBox = (words: string, atPt = 0, isBehind = false) => `<w:r><w:drawing>
+  <wp:anchor relativeHeight="1" behindDoc="${Number(isBehind)}">
+  <wp:positionH relativeFrom="page"><wp:posOffset>${12700 * atPt}</wp:posOffset></wp:positionH>
+  <wp:positionV relativeFrom="page"><wp:posOffset>${12700 * atPt}</wp:posOffset></wp:positionV>
+  <wp:extent cx="${inches(2)}" cy="${inches(1)}"/><wp:wrapNone/><a:graphic><a:graphicData><wps:wsp>
+  <wps:spPr><a:prstGeom prst="rect"/></wps:spPr><wps:txbx><w:txbxContent><w:p><w:r><w:t>${words}</w:t></w:r></w:p>
+  </w:txbxContent></wps:txbx><wps:bodyPr lIns="0" tIns="0" rIns="0" bIns="0"/></wps:wsp>
+  </a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
+
 export const pictureFiles = {
   links: ["image image image.png"],
   files: { "word/image.png": new Uint8Array(8) },

@@ -12,6 +12,7 @@ import type { RetainedText, TextPlacement } from "../text/placement/placement-re
 import { type RectPt, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { CountedCell, LineContext, PageVisitor, PaintFrame } from "./page-visitor.ts";
+import { readingOrder } from "./reading-order.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -22,6 +23,8 @@ export interface RunParagraph
     "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds" | "language"
   > {
   readonly layer: PageLayer;
+  /** Of two that lie over each other, the higher one is seen. */
+  readonly paintOrder: number;
   /** It stands in the heading of a table, once more on each page. */
   readonly isRepeated?: true | undefined;
   /** Parts stand from the outside in. The paragraph itself comes last. */
@@ -119,13 +122,15 @@ export function collectPageText(
   unplaced?: PageVisitor["unplaced"],
 ): PageText {
   const pieces: Piece[] = [];
+  const places = readingOrder(page);
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const paragraphOf = (context: LineContext) => {
     const { paragraph: node } = context;
-    return getOrMake(paragraphs, node, () => paragraphRecord(node, context));
+    return getOrMake(paragraphs, node, () => paragraphRecord(node, context, paragraphs.size));
   };
   const texts: PageVisitor["texts"] = (ofRuns, context) => {
-    const { line, readingOrder: order } = context;
+    const { line } = context;
+    const order = places.get(context.paragraph)!;
     const paragraph = paragraphOf(context);
     for (const [at, text] of ofRuns.entries()) {
       const endsLine = line.endsWithBreak && at === ofRuns.length - 1;
@@ -135,7 +140,8 @@ export function collectPageText(
     }
   };
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
-    const { paragraph: node, line, readingOrder: order } = context;
+    const { paragraph: node, line } = context;
+    const order = places.get(node)!;
     const paragraph = paragraphOf(context);
     let last: Piece | undefined;
     const { pointToPage } = frame;
@@ -219,14 +225,18 @@ interface ParagraphPlace {
   readonly cells: readonly CountedCell[];
 }
 
-function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace): RunParagraph {
+function paragraphRecord(
+  node: ParagraphNode,
+  { layer, cells }: ParagraphPlace,
+  paintOrder: number,
+): RunParagraph {
   const { id, paragraphId, source, continuation, flowDomainId, flowBounds, language } = node;
   const own = ownParts(node);
   // Most cells hold one plain paragraph, which says no more than the cell.
   const isPlain = cells.length > 0 && own[0]?.role === "paragraph";
   const parts = [...cells.flatMap(cellParts), ...(isPlain ? [] : own)];
   const isRepeated = cells.some((cell) => cell.isRepeated) || undefined;
-  const place = { flowDomainId, flowBounds, layer, isRepeated };
+  const place = { flowDomainId, flowBounds, layer, paintOrder, isRepeated };
   return { id, paragraphId, source, continuation, language, ...place, parts };
 }
 

@@ -76,9 +76,4 @@ export interface LineContext {
   readonly layer: PageLayer;
   /** Those around it, from the outside in. */
   readonly cells: readonly CountedCell[];
-  /**
-   * The place of the paragraph on its page. Text is read in this order, not in that of
-   * painting.
-   */
-  readonly readingOrder: number;
 }

@@ -26,36 +26,30 @@ const fromBelow: readonly (readonly PageLayer[])[] = [
   ["header", "footer"],
   ["body", "notes"],
 ];
-const asRead: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
-/** More than a page can hold. */
-const MOST_PARAGRAPHS = 1e9;
 
 /** `defaultTextColor` is for text that nobody gave a colour. */
 export function walkPage(page: LaidOutPage, visitor: PageVisitor, defaultTextColor?: string): void {
   new PageWalk(visitor).walk(page, defaultTextColor);
 }
 
-/** Counts the paragraphs of a layer. */
-interface ReadingOrder {
-  readonly layer: PageLayer;
-  next: number;
-}
-
 interface PlacedBlock {
   readonly node: BlockNode;
   readonly frame: PaintFrame;
-  readonly order: ReadingOrder;
+  readonly layer: PageLayer;
 }
 
-interface PlacedDrawing {
+interface ShownDrawing {
   readonly drawing: DrawingNode;
   readonly textBoxes: readonly TextBoxNode[];
+}
+
+interface PlacedDrawing extends ShownDrawing {
   readonly frame: PaintFrame;
 }
 
 class PageWalk {
   readonly #visitor: PageVisitor;
-  #readingOrder: ReadingOrder = { layer: "body", next: 0 };
+  #layer: PageLayer = "body";
   #cells: readonly CountedCell[] = [];
 
   constructor(visitor: PageVisitor) {
@@ -81,9 +75,8 @@ class PageWalk {
     if (border?.zOrder === "back") paintBorder();
     for (const layers of fromBelow) {
       const blocks = layers.flatMap((layer) => {
-        const order = { layer, next: asRead.indexOf(layer) * MOST_PARAGRAPHS };
         const own = roots.filter((root) => root.layer === layer);
-        return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), order }));
+        return own.map(({ node, pointToPage }) => ({ node, frame: rootFrame(pointToPage), layer }));
       });
       const isText = layers.includes("body");
       this.#blocks(blocks, () => {
@@ -98,21 +91,21 @@ class PageWalk {
   /** `paintRules` adds the lines between the blocks, which objects before the text cover. */
   #blocks(blocks: readonly PlacedBlock[], paintRules?: () => void): void {
     const anchored = blocks
-      .flatMap(({ node, frame, order }) =>
-        anchoredDrawings(node, frame).map((one) => ({ ...one, order })),
+      .flatMap(({ node, frame, layer }) =>
+        anchoredDrawings(node, frame).map((one) => ({ ...one, layer })),
       )
       .toSorted((one, other) => heightOf(one) - heightOf(other) || orderOf(one) - orderOf(other));
     const paint = (isBehind: boolean) => {
       for (const one of anchored) {
         if ((one.drawing.anchorLayer?.behindDoc === true) !== isBehind) continue;
-        this.#readingOrder = one.order;
+        this.#layer = one.layer;
         this.#drawing(one);
       }
     };
     paint(true);
     paintRules?.();
-    for (const { node, frame, order } of blocks) {
-      this.#readingOrder = order;
+    for (const { node, frame, layer } of blocks) {
+      this.#layer = layer;
       this.#node(node, frame);
     }
     paint(false);
@@ -136,9 +129,7 @@ class PageWalk {
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
     visitor.grounds?.(lines, frame);
-    const { layer } = this.#readingOrder;
-    const readingOrder = this.#readingOrder.next++;
-    const context = { paragraph, layer, readingOrder, cells: this.#cells };
+    const context = { paragraph, layer: this.#layer, cells: this.#cells };
     for (const line of visitor.wants?.(paragraph) === false ? [] : lines) {
       const isRead = visitor.texts && line instanceof TextLine && isWhole(line, paragraph, frame);
       const texts = isRead ? line.unplacedTexts : undefined;
@@ -152,8 +143,8 @@ class PageWalk {
         visitor.placements?.(placements, { ...context, line }, escapes ? escaped : frame);
     }
     if (borders.length > 0) visitor.borders?.(borders, frame);
-    for (const one of drawingsOf(paragraph, frame))
-      if (!one.drawing.anchorLayer) this.#drawing(one);
+    for (const one of drawingsOf(paragraph))
+      if (!one.drawing.anchorLayer) this.#drawing({ ...one, frame });
   }
 
   #table({ source, rows, borders }: TableNode, frame: PaintFrame): void {
@@ -206,8 +197,8 @@ class PageWalk {
       ...(ground && { ground: colorToCss(ground) }),
       ...(isBent && { isPainted: true }),
     };
-    const order = this.#readingOrder;
-    this.#blocks(story.blocks.map((node) => ({ node, frame: inner, order })));
+    const layer = this.#layer;
+    this.#blocks(story.blocks.map((node) => ({ node, frame: inner, layer })));
   }
 }
 
@@ -258,19 +249,19 @@ function turned(frame: PaintFrame, transform: Affine): PaintFrame {
   return { ...frame, pointToPage: multiply(frame.pointToPage, transform) };
 }
 
-function drawingsOf({ drawings, textBoxes }: ParagraphNode, frame: PaintFrame): PlacedDrawing[] {
+/** The drawings of a paragraph with the boxes that are painted with them. */
+export function drawingsOf({ drawings, textBoxes }: ParagraphNode): ShownDrawing[] {
   if (drawings.length === 0) return [];
   const boxes = new Map(textBoxes.map((box) => [box.id, box]));
   return drawings.map((drawing) => ({
     drawing,
     textBoxes: drawing.textBoxIds.flatMap((id) => boxes.get(id) ?? []),
-    frame,
   }));
 }
 
 function anchoredDrawings(node: BlockNode, frame: PaintFrame): PlacedDrawing[] {
   if (node.kind === "paragraph")
-    return drawingsOf(node, frame).filter(({ drawing }) => drawing.anchorLayer);
+    return drawingsOf(node).flatMap((one) => (one.drawing.anchorLayer ? { ...one, frame } : []));
   return node.rows.flatMap(({ cells }) =>
     cells.flatMap(({ blocks, verticalText }) => {
       const inner = verticalText ? turned(frame, verticalText.transform) : frame;

@@ -32,6 +32,7 @@ export function buildDocxTextLayer(
 ): void {
   layer.dataset.ooxmlSelectionSurface = "docx";
   layer.dataset.pageIndex = String(page.pageIndex);
+  layer.style.isolation = "isolate";
   layer.replaceChildren();
   const tree = new ReadingTree(layer);
   const unread = [...pictures].reverse();
@@ -73,7 +74,8 @@ export function buildDocxTextLayer(
         ...lostLink(run.hyperlink),
       });
     }
-    const { id, continuation, paragraphId, source, language } = run.paragraph;
+    const { id, continuation, paragraphId, source, language, paintOrder } = run.paragraph;
+    span.style.zIndex = String(paintOrder);
     if (language) span.lang = language;
     const aside = asideOf(run);
     Object.assign(span.dataset, {

@@ -95,12 +95,13 @@ export function locatePageRuns(
   };
   return runs.map((run): RunBox => {
     const { bounds, paragraph, pointToPage } = run;
-    const { flowDomainId, flowBounds, source } = paragraph;
+    const { flowDomainId, flowBounds, source, paintOrder } = paragraph;
     return {
       plane: planeOf(pointToPage),
       box: rectOf(bounds),
       region: [flowDomainId, ...source.path.slice(0, -1)].join("/"),
       regionBox: rectOf(flowBounds),
+      paintOrder,
       edges: () => letterEdges(run),
     };
   });

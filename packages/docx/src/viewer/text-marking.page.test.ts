@@ -4,6 +4,7 @@ import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { onPage } from "../document/on-page.fixture.ts";
+import { anchoredBox } from "../document/pictures.fixture.ts";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
 let container: HTMLElement;
@@ -284,6 +285,22 @@ test("a paragraph is taken whole where it goes on on the next page", async () =>
   const { x, y } = boxOf("word0");
   drag([x + 5, y + 5], [x + 5, y + 5], { detail: 3 });
   expect(copied()).toBe(long);
+});
+
+test("a box over later text is marked where it is seen, and copied after what it hangs on", async () => {
+  await open(
+    `<w:p><w:r><w:t>Form</w:t></w:r>${anchoredBox("Ada", 42)}</w:p>${text("_".repeat(50))}`,
+  );
+  const [box, line] = [boxOf("Ada"), boxOf("___")];
+  const inBox = (box.top + box.bottom) / 2;
+  expect(inBox).toBeLessThan(line.bottom);
+  expect(inBox).toBeGreaterThan(line.top);
+  expect(document.elementFromPoint(box.x + 5, inBox)?.textContent).toBe("Ada");
+  drag([box.x + 1, inBox], [box.right - 1, inBox]);
+  expect(copied()).toBe("Ada");
+  const form = boxOf("Form");
+  drag([form.x + 1, form.y + 3], [line.right + 5, line.bottom - 2]);
+  expect(copied()).toBe(`Form\nAda\n${"_".repeat(50)}`);
 });
 
 test("the browser lays out few of the accents that are heaped on one letter", async () => {

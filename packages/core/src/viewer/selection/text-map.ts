@@ -31,6 +31,8 @@ export interface RunBox {
   readonly region: string;
   /** What the run's paragraph or box has to itself. */
   readonly regionBox: Rect;
+  /** Of runs that lie over each other, the highest is meant, or the last one. */
+  readonly paintOrder?: number;
   edges(): readonly LetterEdge[];
 }
 
@@ -78,10 +80,13 @@ export class TextMap {
       if (!places.has(plane)) places.set(plane, plane.toPlane(point));
       return places.get(plane);
     };
-    const hit = this.#boxes.findLastIndex(({ plane, box }) => {
+    let hit = -1;
+    let highest = 0;
+    for (const [run, { plane, box, paintOrder = 0 }] of this.#boxes.entries()) {
       const there = inPlane(plane);
-      return there && distance(there, box) === 0;
-    });
+      if (paintOrder < highest || !there || distance(there, box) > 0) continue;
+      [hit, highest] = [run, paintOrder];
+    }
     if (hit >= 0) return this.#placeIn(hit, inPlane(this.#boxes[hit]!.plane)!, wanted);
 
     const near = this.#regions.filter(({ runs }) => runs.some(isMeant));
