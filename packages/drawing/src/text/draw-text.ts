@@ -92,7 +92,7 @@ function drawUprightText(
     }
     flush();
     const width = context.measureText(cluster).width;
-    const shift = verticalShiftOf(cluster) * size;
+    const shift = verticalShiftOf(context, cluster) * size;
     context.save();
     context.translate(pen + width / 2, baseline - middle);
     context.rotate(-Math.PI / 2);

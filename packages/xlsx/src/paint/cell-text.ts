@@ -348,15 +348,15 @@ function drawStackedLetter(
   const { font, color, kind } = letter;
   const width = widthOf(context, [letter]);
   const size = font.size * PIXELS_PER_POINT;
+  setFont(context, font);
   if (kind === "upright") {
-    const shift = verticalShiftOf(letter.text) * size;
+    const shift = verticalShiftOf(context, letter.text) * size;
     const baseline = top + cell * stackedBox.ascent - shift;
     drawPieces(context, [letter], axisX - width / 2 + shift, baseline, false);
     return;
   }
   const ink = context.fillStyle;
   context.fillStyle = color ? `#${color}` : ink;
-  setFont(context, font);
   const place = { axisX, top: top + (cell - width) / 2, cell, box: stackedBox, size };
   drawStackedGlyph(context, letter, place, (x, y) => drawLinesAlong(context, font, x, y, width));
   context.fillStyle = ink;

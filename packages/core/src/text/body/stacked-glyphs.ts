@@ -112,7 +112,7 @@ export function drawStackedGlyph(
     const baseline = uprightBaseline(top, cell, box, size);
     const x = axisX - context.measureText(text).width / 2;
     beforeDraw?.(x, baseline);
-    const shift = verticalShiftOf(text) * size;
+    const shift = verticalShiftOf(context, text) * size;
     context.fillText(text, x + shift, baseline - shift);
     return;
   }

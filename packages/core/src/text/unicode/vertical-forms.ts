@@ -1,5 +1,6 @@
 // Characters that Unicode has a second time, in the form they take in vertical text.
 
+import type { Context2d } from "../../canvas/context-2d.ts";
 import { verticalFormPairs } from "./vertical-forms-data.ts";
 
 let forms: ReadonlyMap<number, number> | undefined;
@@ -19,9 +20,13 @@ const smallKana = /^[ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャ�
 
 /**
  * How far a character stands to the right and above its usual place where text runs down, in ems.
- * Fonts have a second glyph for it, which has to be fetched first; it differs by little.
+ * Fonts have a second glyph for it, which has to be fetched first; it differs by little. Those
+ * for Taiwan and Hong Kong have commas in the middle, where they stay. The context has the font,
+ * and begins texts at their left.
  */
-export function verticalShiftOf(text: string): number {
-  if (cornerMarks.test(text)) return 0.6;
-  return smallKana.test(text) ? 0.12 : 0;
+export function verticalShiftOf(context: Context2d, text: string): number {
+  if (!cornerMarks.test(text)) return smallKana.test(text) ? 0.12 : 0;
+  const { width, actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text);
+  const middle = (actualBoundingBoxRight - actualBoundingBoxLeft) / 2;
+  return middle > 0.35 * width ? 0 : 0.6;
 }
