@@ -218,6 +218,25 @@ test.each([
   expect(lefts?.map(Math.round)).toEqual(expected);
 });
 
+test.each(["eaVert", "mongolianVert", "wordArtVert"])(
+  "a picture that floats in %s text stands where it was put",
+  (vert) => {
+    const text = paragraph(run("word ".repeat(30)) + anchoredPicture("<wp:wrapNone/>"));
+    const [page] = pagesOf(paragraph(inText(150, 100, { text, vert })) + section, pictureFiles);
+    const corners: number[][] = [];
+    walkPage(page!, {
+      drawing({ flowBounds }, { pointToPage }) {
+        const { xPt, yPt } = transformedBounds(flowBounds!, pointToPage);
+        corners.push([Math.round(xPt), Math.round(yPt)]);
+      },
+    });
+    expect(corners).toEqual([
+      [20, 20],
+      [20, 20],
+    ]);
+  },
+);
+
 test.each([180, 90, 30])("a number stays upright in an older circle turned by %i", (degrees) => {
   const style = `position:absolute;width:40pt;height:40pt;rotation:${degrees};flip:x`;
   const box = `<v:textbox><w:txbxContent>${paragraph(run("6"))}</w:txbxContent></v:textbox>`;

@@ -12,7 +12,7 @@ import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
-import { translateBlock } from "../paragraph/translate-nodes.ts";
+import { translateBlock, translateObjects } from "../paragraph/translate-nodes.ts";
 import { turnedLines } from "../prepare/line-direction.ts";
 import { greatest } from "../text/extremes.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
@@ -161,7 +161,10 @@ const fromLeftToRight: ReadonlySet<string> = new Set([
   "wordArtVertRtl",
 ]);
 
-/** The lines in turned order: once they stand upright, the first one is on the left. */
+/**
+ * The lines in turned order: once they stand upright, the first one is on the left. What floats
+ * beside them has its place in the box already.
+ */
 function fromBelow(
   blocks: readonly BlockNode[],
   { dx, dy, middlePt }: { readonly dx: number; readonly dy: number; readonly middlePt: number },
@@ -173,7 +176,12 @@ function fromBelow(
   );
   return parts.map((part) => {
     const { yPt, heightPt } = part.flowBounds;
-    return translateBlock(part, dx, 2 * (middlePt - yPt) - heightPt - dy);
+    const byPt = 2 * (middlePt - yPt) - heightPt - dy;
+    const moved = translateBlock(part, dx, byPt);
+    if (moved.kind === "table") return moved;
+    return translateObjects(moved, ({ verticalOwnership }) =>
+      verticalOwnership === "host" ? dy - byPt : 0,
+    );
   });
 }
 

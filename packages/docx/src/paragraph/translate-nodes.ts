@@ -10,7 +10,7 @@ import {
 } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { AnchorLayer, DrawingNode } from "../anchors/drawing-node.ts";
 import type { LaidOutStory, TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
@@ -47,20 +47,30 @@ export function translateInCell(
   const moved = translateBlock(node, xPt, yPt);
   if (moved.kind !== "paragraph") return moved;
   const inText = new Set(moved.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
+  return translateObjects(moved, (anchor) => {
+    const place = anchor.cellPlace;
+    if (!place || inText.has(anchor.occurrenceId)) return undefined;
+    return cell.yPt - yPt + place.share * (cell.heightPt - place.heightPt);
+  });
+}
+
+/** Moves anchored objects, and not the text around them. `byPt` says how far down each goes. */
+export function translateObjects(
+  node: ParagraphNode,
+  byPt: (anchor: AnchorLayer) => number | undefined,
+): ParagraphNode {
   const places = new Map(
-    moved.drawings.flatMap(({ textBoxIds, id, anchorLayer }) => {
-      const place = anchorLayer?.cellPlace;
-      if (!place || inText.has(anchorLayer.occurrenceId)) return [];
-      const byPt = cell.yPt - yPt + place.share * (cell.heightPt - place.heightPt);
-      return [id, ...textBoxIds].map((one): [string, number] => [one, byPt]);
+    node.drawings.flatMap(({ textBoxIds, id, anchorLayer }) => {
+      const ownPt = anchorLayer && byPt(anchorLayer);
+      return ownPt ? [id, ...textBoxIds].map((one): [string, number] => [one, ownPt]) : [];
     }),
   );
-  if (places.size === 0) return moved;
+  if (places.size === 0) return node;
   const byOf = ({ id }: { readonly id: string }) => mover(0, places.get(id) ?? 0);
   return {
-    ...moved,
-    drawings: moved.drawings.map((one) => byOf(one).drawing(one)),
-    textBoxes: moved.textBoxes.map((one) => byOf(one).textBox(one)),
+    ...node,
+    drawings: node.drawings.map((one) => byOf(one).drawing(one)),
+    textBoxes: node.textBoxes.map((one) => byOf(one).textBox(one)),
   };
 }
 
