@@ -249,7 +249,7 @@ function takeRow(
   const heightPt = Math.max(leastPt, piece.heightPt);
   if (isComplete && fits(heightPt, room.heightPt)) return { piece: { ...piece, heightPt }, next };
   if (!room.mustTake) {
-    if (isStart && cantSplit) return undefined;
+    if (isStart && cantSplit && !fits(room.freshHeightPt, room.heightPt)) return undefined;
     const isOnePiece = isStart && (isHeader || !fits(leastPt, room.heightPt));
     if (isOnePiece && fitsFreshPage(fill, room)) return undefined;
     const stuck = piece.fits.filter(isStuck).length;
