@@ -55,6 +55,10 @@ test.each([
   ["letters of their own are no accented ones", ["мой мои"], "мои", ["мои 0:4-7"]],
   ["vowels of Hindi are letters", ["किम कम"], "कम", ["कम 0:4-6"]],
   ["vowel points and stretched words", ["שָׁלוֹם", "محـــمَد"], "محمد", ["محـــمَد 1:0-8"]],
+  ["a typed point may stand among others", ["حَقُّ הַבַּיִת"], "حقّ", ["حَقُّ 0:0-5"]],
+  ["so may a dot in Hebrew", ["הַבַּיִת"], "הבּית", ["הַבַּיִת 0:0-8"]],
+  ["a heap of points is gone through once", [`ق${"\u064f".repeat(99_999)}`], "ق\u0650\u0651", []],
+  ["but accents are told apart", ["việt"], "viêt", []],
   [
     "quotes and signs that nobody sees",
     ["“don’t” re\u00adad"],

@@ -73,9 +73,12 @@ export function textTest(query: string): (text: string) => boolean {
   return (text) => pattern.test(foldForDocuments(text));
 }
 
+/** A letter may have several, in an order of their own: others may stand before a typed one. */
+const VOWEL_POINTS =
+  "\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
+const vowelPoint = new RegExp(`[${VOWEL_POINTS}]`, "gu");
 /** Accents and vowel points may be left out. */
-const ACCENTS =
-  "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
+const ACCENTS = `\\u0300-\\u036f${VOWEL_POINTS}`;
 const letters = new RegExp(`([^])([${ACCENTS}]*)`, "gu");
 const accent = new RegExp(`[${ACCENTS}]`, "u");
 
@@ -83,7 +86,8 @@ const accent = new RegExp(`[${ACCENTS}]`, "u");
 function queryPattern(query: string): string | undefined {
   const pattern = foldForDocuments(query).replace(letters, (_, letter, accents) => {
     const own = letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
-    return own + accents + (accent.test(letter + accents) ? "" : `[${ACCENTS}]*`);
+    const typed = accents.replace(vowelPoint, `(?:(?!$&)[${VOWEL_POINTS}])*$&`);
+    return own + typed + (accent.test(letter + accents) ? "" : `[${ACCENTS}]*`);
   });
   return pattern || undefined;
 }
