@@ -15,24 +15,27 @@ export function readingOrder({ roots }: LaidOutPage): ReadonlyMap<ParagraphNode,
   return new Map(asRead(nodes).map((paragraph, place) => [paragraph, place]));
 }
 
-/** A table stays together: what hangs in its cells is read after it. */
+/**
+ * A table stays together: what hangs in its cells is read after it. Nothing may come between a
+ * sentence, or a table, and its end on the next page.
+ */
 function asRead(blocks: readonly BlockNode[]): readonly ParagraphNode[] {
   return blocks.flatMap((block) => {
     const own = paragraphsIn(block);
     const text = own.flatMap((one) => withBoxes([one], boxesOf(one, false), one));
     const anchored = own.flatMap((one) => boxesOf(one, true));
-    return withBoxes(text, anchored, own.at(-1));
+    return withBoxes(text, anchored, block);
   });
 }
 
-/** Nothing may come between a sentence and its end on the next page. */
 function withBoxes(
   text: readonly ParagraphNode[],
   boxes: readonly ParagraphNode[],
-  last: ParagraphNode | undefined,
+  block: BlockNode,
 ): readonly ParagraphNode[] {
   if (boxes.length === 0) return text;
-  return last?.continuation.continuesOnNext ? [...boxes, ...text] : [...text, ...boxes];
+  const { continuesOnNext } = block.kind === "table" ? block : block.continuation;
+  return continuesOnNext ? [...boxes, ...text] : [...text, ...boxes];
 }
 
 function paragraphsIn(block: BlockNode): readonly ParagraphNode[] {

@@ -37,7 +37,8 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   const taken =
     endRowIndex === undefined ? full : takeRows(table, { ...band, endRowIndex }, cursor);
   const { pieces, merged, next } = taken;
-  return { fragment: assembleFragment(table, pieces, merged, band), next };
+  const fragment = assembleFragment(table, pieces, merged, band);
+  return { fragment: { ...fragment, continuesOnNext: next !== undefined }, next };
 }
 
 interface TakenRows {

@@ -12,6 +12,8 @@ export interface TableNode extends NodeBase {
   readonly columnWidthsPt: readonly number[];
   readonly rows: readonly TableRowNode[];
   readonly borders: readonly BorderLine[];
+  /** The rest of the table stands in the next column or on the next page. */
+  readonly continuesOnNext?: boolean | undefined;
   /** Only a floating table inside a story has it. */
   readonly ownership?: AnchorOwnership;
 }

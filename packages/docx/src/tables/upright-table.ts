@@ -47,7 +47,7 @@ export function measureUprightTable(
 
 /** A table of one cell, whose content stands up again when the page does. */
 function lying(table: TableNode, box: RectPt, mode: SectionWritingMode): TableNode {
-  const { id, source, flowDomainId } = table;
+  const { id, source, flowDomainId, continuesOnNext } = table;
   const cell = {
     cellIndex: 0,
     flowBounds: box,
@@ -71,6 +71,7 @@ function lying(table: TableNode, box: RectPt, mode: SectionWritingMode): TableNo
     columnWidthsPt: [box.widthPt],
     rows: [{ ...row, cells: [cell] }],
     borders: [],
+    continuesOnNext,
   };
 }
 
