@@ -344,6 +344,7 @@ describe("in a group", () => {
     expect((await open()).pending).toEqual([]);
     await core.signIn();
     await mute(false);
+    await say("Can I have that as a spreadsheet?");
     await say("How did launch week go?");
     expect((await open()).pending).toMatchObject([{ agent_id: milo }]);
   });

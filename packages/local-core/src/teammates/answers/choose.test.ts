@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { asksOf, personas } from "../personas.ts";
+import { english, type SpokenKey } from "../spoken/english.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
 import { replyTo } from "./choose.ts";
 import type { Question, Reply } from "./reply.ts";
@@ -37,6 +38,14 @@ test.each(spokenLocales)("in %s, all that is offered is answered there, and lead
   expect(answers.length).toBeGreaterThan(12);
   expect(answers.filter(isOther)).toEqual([]);
   expect(new Set(answers.map(({ text }) => text)).size).toBe(answers.length);
+
+  const ofTheWeek = Object.keys(english).filter((key) => key.startsWith("first.ask_"));
+  for (const key of ofTheWeek as SpokenKey[]) {
+    const words = say(locale, key);
+    const offer = ask(say(locale, key.replace("first.ask_", "ask.") as SpokenKey), { locale });
+    for (const written of [words, words.toUpperCase(), `@Ines ${words.replace(/\P{L}+$/u, "")}`])
+      expect(ask(written, { locale }).text, written).toBe(offer.text);
+  }
 });
 
 test.each([

@@ -48,8 +48,12 @@ const asks = Object.keys(answers) as readonly Ask[];
 /** These need a yes, or a card. In groups they are answered by the way to a conversation alone. */
 const alone: readonly Ask[] = ["reminder", "folder", "computer", "teammate", "model"];
 
-const askedIn = (content: string, personLocale: string) =>
-  saidIn(content, asks, (ask) => `ask.${ask}`, personLocale);
+/** The week that a new workspace shows asks for these in words of its own. */
+const askedBefore = ["brief", "page", "spreadsheet"] as const satisfies readonly Ask[];
+
+const askedIn = (content: string, personLocale: string, isForUs = true) =>
+  saidIn(content, asks, (ask) => `ask.${ask}`, personLocale) ??
+  (isForUs ? saidIn(content, askedBefore, (ask) => `first.ask_${ask}`, personLocale) : undefined);
 
 export function offeredAnswer(question: Question): Reply | undefined {
   const found = askedIn(question.content, question.locale);
@@ -59,9 +63,9 @@ export function offeredAnswer(question: Question): Reply | undefined {
 export const withoutMentions = (content: string): string =>
   content.replace(/(?<!\S)[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
 
-/** Who offers exactly this. */
-export function offererOf(content: string): Script | undefined {
-  const found = askedIn(withoutMentions(content), "en");
+/** Who offers exactly this. "Can I have that as a spreadsheet?" may be for a colleague who is there. */
+export function offererOf(content: string, isForUs = true): Script | undefined {
+  const found = askedIn(withoutMentions(content), "en", isForUs);
   return found && personas.find(({ asks: own }) => own.includes(found.said))?.script;
 }
 
