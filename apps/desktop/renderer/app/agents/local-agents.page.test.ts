@@ -13,7 +13,11 @@ const models = [
 ];
 const desk = computer("Desk", {
   logo_url: "/api/app/files/desk.png",
-  agents: [program("Fern"), program("Codex", { models, default_model_id: "deep" })],
+  agents: [
+    program("Fern"),
+    program("Codex", { models, default_model_id: "deep" }),
+    program("Goose", { decides_itself: true }),
+  ],
 });
 const binding = { runtime_kind: "local", local_runtime_id: "Desk", local_agent_driver: "codex" };
 
@@ -62,7 +66,7 @@ test("A new local agent takes its program's name and model, until told otherwise
   await expect.element(name).toHaveValue("Fern 2");
 });
 
-test("A level that another model lacks is given up, and said so", async () => {
+test("A level that another model lacks is given up, and said so, as what another program may do", async () => {
   const agent: Partial<AgentRecord> = {
     ...(binding as Partial<AgentRecord>),
     id: "agent-fern",
@@ -85,6 +89,10 @@ test("A level that another model lacks is given up, and said so", async () => {
   // Of its credits, nothing can be set.
   expect(page.getByRole("button", { name: "Change", exact: true }).elements()).toHaveLength(1);
   await page.getByRole("button", { name: "Edit profile" }).click();
+  await choose("Local agent", "Goose");
+  await expect.element(page.getByText(/^Goose decides by itself/)).toBeVisible();
+  await choose("Local agent", "Codex");
+  await choose("Thinking level", "High");
   await choose("Model on this computer", "Swift");
   await expect.element(page.getByText(/Reset to Default; save to apply/)).toBeVisible();
   await page.getByRole("button", { name: "Save profile" }).click();

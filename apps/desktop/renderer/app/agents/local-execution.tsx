@@ -15,6 +15,7 @@ import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
 import { ProgramFields } from "./program-fields.tsx";
+import { useProgramNotes } from "./program-notes.ts";
 import { LocalThinkingField } from "./thinking-select.tsx";
 
 const CONVERSATION_VERSION = [0, 2, 2];
@@ -40,6 +41,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   const computer = computers.find(({ id }) => id === computerId);
   const programs = computer?.capabilities.agents ?? [];
   const program = programs.find(({ id }) => id === programId);
+  const notes = useProgramNotes(program);
   const isOnline = computer?.state === "online";
   const isTooOld =
     computer !== undefined && isHostVersionOutdated(computer.version, CONVERSATION_VERSION);
@@ -84,6 +86,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
         onChange={onChange}
         disabled={disabled}
       />
+      {notes && <p className="text-muted-foreground text-xs">{notes}</p>}
       {isProgramGone && (
         <Warning>
           {text("local_driver_unavailable", { driver: program?.name ?? programId })}

@@ -17,6 +17,7 @@ import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { useAgentLimitText } from "../agents/limit-text.ts";
+import { useProgramNotes } from "../agents/program-notes.ts";
 import {
   defaultModelIdOf,
   displayVersion,
@@ -197,6 +198,7 @@ function ProgramRow({ program, row, busy, added, onChange }: ProgramRowProps) {
   const text = useNamespacedT("settings.computers.add_agents");
   const { checked, name, created, error } = row;
   const note = created ? text("added") : added && text("already_added");
+  const notes = useProgramNotes(program);
   return (
     <li className="flex items-center gap-3 px-3 py-2.5">
       <Checkbox
@@ -219,6 +221,7 @@ function ProgramRow({ program, row, busy, added, onChange }: ProgramRowProps) {
         <p className="mt-1 truncate text-muted-foreground text-xs">
           {[program.name, displayVersion(program.version), note].filter(Boolean).join(" · ")}
         </p>
+        {notes && <p className="text-muted-foreground text-xs">{notes}</p>}
         {error && <p className="text-destructive text-xs">{error}</p>}
       </div>
     </li>

@@ -92,10 +92,13 @@ test("Each opening pairs with a code of its own, and goes on once the computer i
   await open.click();
   await expect.element(page.getByText(new RegExp(`code=${codes[1]}`))).toBeVisible();
 
-  computers = [computer("new", { name: "Elm", agents: [program("Fern"), program("Codex")] })];
+  const agents = [program("Fern"), program("Codex", { decides_itself: true })];
+  computers = [computer("new", { name: "Elm", agents })];
   refresh();
   // "Fern" is taken by a teammate.
   await expect.element(page.getByRole("textbox", { name: "Name for Fern" })).toHaveValue("Fern 2");
+  await expect.element(page.getByText(/^Codex decides by itself/)).toBeVisible();
+  await expect.element(page.getByText(/^Fern decides by itself/)).not.toBeInTheDocument();
   service["POST /api/app/agents"] = coreFailure("conflict", "agent_limit_reached", "Full");
   const before = core.changes().length;
   await page.getByRole("button", { name: "Add 2 agents" }).click();
