@@ -198,5 +198,6 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   expect(told()).toEqual([["message"], ["failure"], ["message"]]);
   // What he asked is still new to the others.
   const { rows } = await ann.ask("query", "inbox.open", { workspaceId });
-  expect(rows).toContainEqual(expect.objectContaining({ group_id: group.id, unread: true }));
+  const asked = { unread: true, preview: "@Milo how many now?", preview_error: null };
+  expect(rows).toContainEqual(expect.objectContaining({ group_id: group.id, ...asked }));
 });

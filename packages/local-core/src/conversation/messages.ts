@@ -59,12 +59,21 @@ export function addMessage(
     line,
     search_text,
   }) as MessageRow;
-  // That somebody joined has no words: lists go on showing the last ones.
+  // That somebody joined has no words, nor has an answer that failed in a group: lists go on
+  // showing what was said before.
   const isPreview = threadRootId === null && (author.kind !== "system" || plainText !== "");
+  const isToCover = plainText !== "" || conversation.kind !== "group";
   store.run(
     `UPDATE conversations SET last_seq = @seq, place = @seq, last_activity_at = @now,
-       preview_seq = CASE WHEN @isPreview THEN @seq ELSE preview_seq END WHERE id = @id`,
-    { seq: row.seq, now, id: conversation.id, isPreview: Number(isPreview) },
+       preview_seq = CASE WHEN @isPreview AND (@isToCover OR preview_seq = 0) THEN @seq
+         ELSE preview_seq END WHERE id = @id`,
+    {
+      seq: row.seq,
+      now,
+      id: conversation.id,
+      isPreview: Number(isPreview),
+      isToCover: Number(isToCover),
+    },
   );
   if ("content" in body) noteMentions(store, row, body.entities);
   return row;

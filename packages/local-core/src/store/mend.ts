@@ -41,9 +41,10 @@ const mendingSql = `
 
   UPDATE conversations SET
     last_seq = coalesce((SELECT max(seq) FROM messages WHERE conversation_id = conversations.id), 0),
-    preview_seq = coalesce((SELECT max(seq) FROM messages
+    preview_seq = coalesce((SELECT seq FROM messages
       WHERE conversation_id = conversations.id AND thread_root_id IS NULL
-        AND (author_kind <> 'system' OR plain_text <> '')), 0);
+        AND (author_kind <> 'system' OR plain_text <> '')
+      ORDER BY kind = 'group' AND plain_text = '', seq DESC LIMIT 1), 0);
   UPDATE conversations SET place = last_seq,
     last_activity_at = (SELECT created_at FROM messages WHERE seq = last_seq) WHERE last_seq > 0;
   UPDATE conversations SET owner_read_seq = coalesce((SELECT seq FROM read_marks r

@@ -912,7 +912,7 @@ test("a group reads what was said before an answer broke off", async () => {
     const { rows } = await core.get("inbox.open", { workspaceId });
     return rows.flatMap((one) => (one.kind === "group" && one.group_id === group ? [one] : []))[0];
   };
-  await core.until(async () => Boolean((await row())?.preview_error));
+  await core.until(async () => (await row())?.preview === "Oaks grow slowly.");
   // All of it came before the reader's eyes.
   expect((await row())?.unread).toBe(false);
   const [words, reason] = (await open()).messages.slice(-2);
