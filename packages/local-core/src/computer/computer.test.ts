@@ -118,7 +118,8 @@ test("a program that another speaks for tells its models once that one is there"
   installDoubles(bin, "codex", "adapter");
   const fetchWith = (script: string) =>
     writeFileSync(join(bin, "npx"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-  fetchWith('case "$*" in *--package*) ;; *) exec adapter;; esac');
+  const noConnection = "echo Nothing answers >&2; exit 1";
+  fetchWith(noConnection);
   await connect();
   const codex = async () =>
     (await computers())[0]?.capabilities.agents.find(({ id }) => id === "codex");
@@ -126,15 +127,23 @@ test("a program that another speaks for tells its models once that one is there"
   expect(await codex()).toMatchObject({ models: [{ id: "__default__" }] });
   const refresh = async () =>
     core.call("POST", `/api/app/computers/${(await computers())[0]?.id}/refresh`);
+  const error = expect.stringContaining("Nothing answers");
+  await refresh();
+  expect(await codex()).toMatchObject({ models: [], error });
+  await core.restart();
+  core.core.programs.lookAgain();
+  await core.until(async () => (await codex())?.error === null);
+  expect(await codex()).toMatchObject({ models: [{ id: "__default__" }] });
+
+  fetchWith('case "$*" in *--package*) ;; *) exec adapter;; esac');
   await refresh();
   const known = [{ id: "small", supported_reasoning_efforts: ["low", "high"] }, { id: "large" }];
   expect(await codex()).toMatchObject({ models: known, default_model_id: "small" });
 
-  // Without a connection it can't be asked.
-  fetchWith("exit 1");
+  fetchWith(noConnection);
   await core.restart();
   await refresh();
-  expect(await codex()).toMatchObject({ models: known, error: null });
+  expect(await codex()).toMatchObject({ models: known, error });
 });
 
 test("a program added by hand stays until an agent no longer works with it", async () => {

@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import { AgentHost, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
+import { AgentHost, DEFAULT_MODEL, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
 import { getOrMake } from "@orvane/core/get-or-make";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import type { Changes } from "../changes.ts";
@@ -116,7 +116,21 @@ export class LocalPrograms {
   /** Whoever wants a new look is about to choose, also among the models of what nobody uses yet. */
   async refresh(): Promise<void> {
     const unasked = await this.#look();
-    await Promise.all(unasked.map((id) => this.prepare(id)));
+    await Promise.all(
+      unasked.map((id) => this.#prepare(id).catch((error) => this.#keepTrouble(id, error))),
+    );
+  }
+
+  /** Its models are those that it told before, if ever it did. */
+  #keepTrouble(id: string, { message }: Error): void {
+    if (this.#core.isClosed) return;
+    const programs = this.found.map((one) => {
+      if (one.id !== id) return one;
+      const hasTold = one.models.some((model) => model.id !== DEFAULT_MODEL);
+      const models = { models: [], default_model_id: null, ready: false };
+      return { ...one, error: message, ...(!hasTold && models) };
+    });
+    this.#core.change((changes) => this.#keep(programs, changes));
   }
 
   async #findAll(): Promise<readonly string[]> {
@@ -142,7 +156,7 @@ export class LocalPrograms {
   #withKnownModels(found: FoundProgram): LocalAgentProgram {
     const program = programRecord(found);
     const known = this.found.find(({ id }) => id === program.id);
-    if ((program.error === null && !found.isUnasked) || !known) return program;
+    if ((program.error === null && !found.isUnasked) || !known?.ready) return program;
     const { models, default_model_id } = known;
     return { ...program, models, default_model_id };
   }
