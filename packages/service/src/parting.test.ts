@@ -161,9 +161,7 @@ test("one command closes an account, and its workspaces go on", async () => {
   const closed = new Promise((resolve) => ann.socket.once("close", resolve));
   const unusedLink = house.service.entrance.makeLink("ann@x.y");
   const close = () => closeByEmail(house.folder, join(house.folder, "core.db"), "ann@x.y");
-  expect(await close()).toBe(
-    "ann@x.y has no account here any more\nAnn's workspace belongs to Ben now",
-  );
+  expect(await close()).toBe("ann@x.y has no account here any more\nAnn's team belongs to Ben now");
   expect(await closed).toBe(4001);
   expect((await shellOf(ben)).workspaces[0]).toMatchObject({ role: "owner", member_count: 1 });
   for (const link of [code, unusedLink])

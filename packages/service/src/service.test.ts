@@ -18,7 +18,7 @@ test("a guest stands in the invitation's group, and both talk and share files th
   const groupId = (await ann.group("Launch")).id;
   const { code } = await ann.invite({ group_id: groupId });
   const page = await (await fetch(`${house.origin}/app/join/${code}`)).text();
-  expect(page).toContain("invited to Ann&#39;s workspace");
+  expect(page).toContain("invited to Ann&#39;s team");
   expect(page).toContain(`${house.origin}/app/join/${code}`);
 
   const token = await house.enter("Ben", code);

@@ -35,9 +35,9 @@ export function requireWorkspaceOf(
   now: number,
 ): void {
   if (core.store.has("SELECT 1 FROM members WHERE account_id = ?", account.id)) return;
-  const name = say(personLocale(core, account.id), "first.workspace", {
-    name: firstNameOf(account),
-  });
+  // Most who have one at a service have another one at home.
+  const key = core.config.isShared ? "first.team" : "first.workspace";
+  const name = say(personLocale(core, account.id), key, { name: firstNameOf(account) });
   const id = addWorkspace(core.store, name, account.id, now);
   furnishWorkspace(core, id, account, now, { withExamples: true });
 }

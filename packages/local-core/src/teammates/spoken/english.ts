@@ -52,6 +52,7 @@ export const english = {
   "offer.launch-team.name": "Launch crew",
 
   "first.workspace": "{name}'s workspace",
+  "first.team": "{name}'s team",
   "first.welcome_title": "Welcome",
   "first.welcome": `Hello {name}, and welcome. This is your workspace.
 

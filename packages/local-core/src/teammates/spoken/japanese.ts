@@ -51,6 +51,7 @@ export const japanese: Spoken = {
   "offer.launch-team.name": "ローンチチーム",
 
   "first.workspace": "{name} さんのスペース",
+  "first.team": "{name} さんのチーム",
   "first.welcome_title": "ようこそ",
   "first.welcome": `こんにちは、{name} さん。ようこそ、ここがあなたのスペースです。
 

@@ -51,6 +51,7 @@ export const korean: Spoken = {
   "offer.launch-team.name": "출시 팀",
 
   "first.workspace": "{name} 님의 스페이스",
+  "first.team": "{name} 님의 팀",
   "first.welcome_title": "환영합니다",
   "first.welcome": `안녕하세요, {name} 님. 환영해요. 여기가 {name} 님의 스페이스예요.
 

@@ -51,6 +51,7 @@ export const portuguese: Spoken = {
   "offer.launch-team.name": "Equipe de lançamento",
 
   "first.workspace": "Espaço de {name}",
+  "first.team": "Equipe de {name}",
   "first.welcome_title": "Boas-vindas",
   "first.welcome": `Oi, {name}, boas-vindas. Este é o seu espaço.
 

@@ -48,6 +48,7 @@ export const simplifiedChinese: Spoken = {
   "offer.launch-team.name": "发布小组",
 
   "first.workspace": "{name}的空间",
+  "first.team": "{name}的团队",
   "first.welcome_title": "欢迎",
   "first.welcome": `你好，{name}，欢迎！这是你的空间。
 

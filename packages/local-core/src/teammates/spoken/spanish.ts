@@ -51,6 +51,7 @@ export const spanish: Spoken = {
   "offer.launch-team.name": "Equipo de lanzamiento",
 
   "first.workspace": "Espacio de {name}",
+  "first.team": "Equipo de {name}",
   "first.welcome_title": "Bienvenida",
   "first.welcome": `Hola, {name}. Te damos la bienvenida a tu espacio.
 

@@ -49,6 +49,7 @@ export const thai: Spoken = {
   "offer.launch-team.name": "ทีมเปิดตัว",
 
   "first.workspace": "สเปซของ {name}",
+  "first.team": "ทีมของ {name}",
   "first.welcome_title": "ยินดีต้อนรับ",
   "first.welcome": `สวัสดี {name} ยินดีต้อนรับ ที่นี่คือสเปซของคุณ
 

@@ -48,6 +48,7 @@ export const traditionalChinese: Spoken = {
   "offer.launch-team.name": "發佈小組",
 
   "first.workspace": "{name}的空間",
+  "first.team": "{name}的團隊",
   "first.welcome_title": "歡迎",
   "first.welcome": `你好，{name}，歡迎！這是你的空間。
 
