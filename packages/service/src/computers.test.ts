@@ -192,7 +192,7 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
 
 /** In the agent's folder for the group, or for Ann alone. */
 const notes = (circle = "Coder - Builders") =>
-  join(home, "Orvane", "Ann s team", circle, "notes.txt");
+  join(home, "Orvane", "Anns team", circle, "notes.txt");
 
 test("what others attach is written through none of the links in the agent's folder", async () => {
   await answerTo("say hi");

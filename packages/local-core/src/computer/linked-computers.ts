@@ -141,6 +141,7 @@ export function freeFolder(
 ): string {
   const plain = name
     .normalize("NFC")
+    .replace(/['’]/g, "")
     .replace(/[^\p{L}\p{N} _-]+/gu, " ")
     .replace(/\s+/g, " ")
     .trim()
