@@ -19,6 +19,13 @@ function decimalPlaces(value: ExpressionValue, fallback: number): number {
   return Math.min(10, Math.max(0, Math.trunc(places) || 0));
 }
 
+/** What counts as half is the number as people write it: 2.175, though its binary form is less. */
+function written(value: ExpressionValue, digits: Intl.NumberFormatOptions): string {
+  const number = toUiNumber(value);
+  if (!Number.isFinite(number)) return formatUiNumber(number);
+  return number.toLocaleString("en-US", { ...digits, signDisplay: "negative" });
+}
+
 const sum = (...numbers: readonly number[]) => numbers.reduce((total, next) => total + next, 0);
 
 /** The first number of the mulberry32 generator for a seed. */
@@ -54,17 +61,14 @@ export const EXPRESSION_FUNCTIONS: ReadonlyMap<string, UiFunction> = new Map(
       Math.min(Math.max(value, low), high),
     ),
     fixed: (value, places) => {
-      const number = toUiNumber(value);
-      if (!Number.isFinite(number)) return formatUiNumber(number);
-      // What is left of a sum may be a little less than nothing.
-      return number.toFixed(decimalPlaces(places, 0)).replace(/^-(?=[0.]+$)/, "");
+      const digits = decimalPlaces(places, 0);
+      return written(value, {
+        minimumFractionDigits: digits,
+        maximumFractionDigits: digits,
+        useGrouping: false,
+      });
     },
-    fmt: (value, places) => {
-      const number = toUiNumber(value);
-      if (!Number.isFinite(number)) return formatUiNumber(number);
-      const maximumFractionDigits = decimalPlaces(places, 2);
-      return number.toLocaleString("en-US", { maximumFractionDigits, signDisplay: "negative" });
-    },
+    fmt: (value, places) => written(value, { maximumFractionDigits: decimalPlaces(places, 2) }),
     str: (value) => toUiText(value),
     num: (value) => toUiNumber(value),
     len: (value) => toUiText(value).length,
