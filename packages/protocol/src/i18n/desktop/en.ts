@@ -52,7 +52,7 @@ export const desktopEnglish = {
     "You have made as many agents as one person may have here. Archive one to add another.",
   "desktop.agents.restore_hint": "Restore this agent, and it answers again.",
   "desktop.agents.until_a_model":
-    "This counts once a model answers. Until then, the answers were written beforehand.",
+    "This counts once a model answers. Until then, the answers are written beforehand.",
   "desktop.artifact.rerun": "Run again",
   "desktop.artifact.stopped":
     "This file used too much memory or stopped responding, so it was stopped.",

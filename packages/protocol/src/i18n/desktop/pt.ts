@@ -51,7 +51,7 @@ export const portuguese: DesktopTranslation = {
     "Você já criou todos os agentes que uma pessoa pode ter aqui. Arquive um para adicionar outro.",
   "desktop.agents.restore_hint": "Restaure este agente, e ele volta a responder.",
   "desktop.agents.until_a_model":
-    "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
+    "Isto passa a valer quando um modelo responder. Até lá, as respostas são escritas de antemão.",
   "desktop.artifact.rerun": "Executar novamente",
   "desktop.artifact.stopped":
     "Este arquivo usou memória demais ou parou de responder e por isso foi interrompido.",
