@@ -59,7 +59,7 @@ const offers: readonly Offer[] = [
   {
     id: "launch-team",
     tab: "work",
-    avatar: { kind: "emoji", value: "🚀", color: "#d8e4f8" },
+    avatar: { kind: "emoji", value: "📣", color: "#fbe6cf" },
     featured: true,
     members: ["host", "support", "editor"],
   },
