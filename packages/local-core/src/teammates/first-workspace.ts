@@ -52,7 +52,8 @@ export function furnishWorkspace(
   const locale = personLocale(core, owner.id);
   const agents = addTeammates(core, workspaceId, locale, now);
   const firstName = firstNameOf(owner);
-  const tell = (key: SpokenKey) => say(locale, key, { name: firstName });
+  const values = { name: firstName, question: say(locale, "ask.week") };
+  const tell = (key: SpokenKey) => say(locale, key, values);
   const written = (minutesAgo: number) => now - minutesAgo * MINUTE_MS;
   const authorOf = (script: Script) => {
     const { id, callsign } = agents.get(script) as AgentRow;

@@ -3,6 +3,7 @@ import { asksOf, personas } from "../personas.ts";
 import { english, type SpokenKey } from "../spoken/english.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
 import { replyTo } from "./choose.ts";
+import { offererOf } from "./offers.ts";
 import type { Question, Reply } from "./reply.ts";
 
 const ask = (content: string, more: Partial<Question> = {}) =>
@@ -38,6 +39,9 @@ test.each(spokenLocales)("in %s, all that is offered is answered there, and lead
   expect(answers.length).toBeGreaterThan(12);
   expect(answers.filter(isOther)).toEqual([]);
   expect(new Set(answers.map(({ text }) => text)).size).toBe(answers.length);
+
+  const inGroup = say(locale, "group.yours", { question: say(locale, "ask.week") });
+  expect(offererOf(/[“«「](.+)[”»」]/.exec(inGroup)?.[1] ?? "")).toBe("analyst");
 
   const ofTheWeek = Object.keys(english).filter((key) => key.startsWith("first.ask_"));
   for (const key of ofTheWeek as SpokenKey[]) {
