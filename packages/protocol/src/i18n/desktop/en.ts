@@ -369,9 +369,8 @@ export const desktopEnglish = {
   "desktop.palette.models_words": "models key API AI server",
   "desktop.palette.new_placeholder": "New topic with an agent, or create…",
   "desktop.palette.new_topic_with": "New topic ({name})",
-  "desktop.palette.no_results": "Nothing is called “{query}”",
-  "desktop.palette.no_results_hint":
-    "Only the names of chats, topics, pages and commands were searched.",
+  "desktop.palette.no_results": "Nothing found for “{query}”",
+  "desktop.palette.no_results_hint": "No chat, page or command has this name.",
   "desktop.palette.placeholder": "Jump to a chat or page, or run a command…",
   "desktop.palette.preferences_words": "theme dark light appearance language",
   "desktop.palette.scheduled_words": "scheduled tasks reminders jobs alarm",

@@ -375,9 +375,8 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.models_words": "modelos clave API IA servidor",
   "desktop.palette.new_placeholder": "Tema nuevo con un agente, o crear…",
   "desktop.palette.new_topic_with": "Tema nuevo ({name})",
-  "desktop.palette.no_results": "Nada se llama «{query}»",
-  "desktop.palette.no_results_hint":
-    "Solo se buscó en los nombres de chats, temas, páginas y comandos.",
+  "desktop.palette.no_results": "No se encontró nada para «{query}»",
+  "desktop.palette.no_results_hint": "Ningún chat, página o comando tiene este nombre.",
   "desktop.palette.placeholder": "Ve a un chat o página, o ejecuta un comando…",
   "desktop.palette.preferences_words": "tema oscuro claro apariencia idioma",
   "desktop.palette.scheduled_words": "tareas programadas recordatorios",

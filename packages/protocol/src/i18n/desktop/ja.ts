@@ -377,9 +377,8 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.models_words": "モデル キー API AI サーバー",
   "desktop.palette.new_placeholder": "エージェントと新しいトピックを始めるか、作成…",
   "desktop.palette.new_topic_with": "新しいトピック（{name}）",
-  "desktop.palette.no_results": "「{query}」という名前のものはありません",
-  "desktop.palette.no_results_hint":
-    "検索したのは、チャット、トピック、ページ、コマンドの名前だけです。",
+  "desktop.palette.no_results": "「{query}」は見つかりませんでした",
+  "desktop.palette.no_results_hint": "この名前のチャット、ページ、コマンドはありません。",
   "desktop.palette.placeholder": "チャットやページへ移動、またはコマンドを実行…",
   "desktop.palette.preferences_words": "テーマ ダーク ライト 外観 言語",
   "desktop.palette.scheduled_words": "スケジュール リマインダー タスク 予定",

@@ -376,9 +376,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.models_words": "modelos chave API IA servidor",
   "desktop.palette.new_placeholder": "Novo tópico com um agente, ou criar…",
   "desktop.palette.new_topic_with": "Novo tópico ({name})",
-  "desktop.palette.no_results": "Nada se chama “{query}”",
-  "desktop.palette.no_results_hint":
-    "Só os nomes de chats, tópicos, páginas e comandos foram pesquisados.",
+  "desktop.palette.no_results": "Nada encontrado para “{query}”",
+  "desktop.palette.no_results_hint": "Nenhum chat, página ou comando tem este nome.",
   "desktop.palette.placeholder": "Vá para um chat ou página, ou execute um comando…",
   "desktop.palette.preferences_words": "tema escuro claro aparência idioma",
   "desktop.palette.scheduled_words": "tarefas agendadas lembretes",
