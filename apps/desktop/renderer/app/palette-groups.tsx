@@ -154,7 +154,7 @@ function useTopics(isSearched: boolean): readonly TopicSession[] | undefined {
   return items;
 }
 
-/** The agent of the session that is shown. */
+/** The agent of the session that is shown, unless it answers nobody any more. */
 function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | undefined {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
@@ -168,7 +168,7 @@ function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | un
   );
   if (!isSession) return undefined;
   const meta = data?.meta as SessionMeta | null | undefined;
-  return agents.find(({ id }) => id === meta?.agent.id);
+  return agents.find(({ id, can_talk }) => can_talk && id === meta?.agent.id);
 }
 
 function personItem(

@@ -62,6 +62,24 @@ test("Words to an agent that somebody archives can still be copied, and deleted"
   await expect.poll(() => core.called("conv.saveDraft").at(-1)?.text).toBe("");
 });
 
+test("No new topic is offered with an archived agent", async () => {
+  const core = await show(snapshot([hello]));
+  const command = page.getByRole("option", { name: "New topic (Fern)" });
+  const item = page.getByRole("menuitem", { name: "New topic" });
+  for (const archived_at of [null, 1]) {
+    core.answers["agents.get"] = { agents: [{ ...fern, can: { talk: true }, archived_at }] };
+    core.emit("agents:w1", "agents_changed");
+    core.emit("navigation", "navigate_to", { workspaceId: "", panel: "command_palette" });
+    await expect.element(page.getByRole("group", { name: "Commands" })).toBeVisible();
+    await expect.poll(() => command.elements().length).toBe(archived_at ? 0 : 1);
+    await userEvent.keyboard("{Escape}");
+    await page.getByTitle("Apples").click();
+    if (archived_at) await expect.element(item).toBeDisabled();
+    else await expect.element(item).toBeEnabled();
+    await userEvent.keyboard("{Escape}");
+  }
+});
+
 test("Who listens hears of a step that failed, whatever the agent says", async () => {
   const items = [
     { status: "done", text: "Look" },

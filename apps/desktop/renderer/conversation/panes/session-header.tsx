@@ -143,6 +143,7 @@ export function SessionHeader(props: SessionHeaderProps) {
           )}
           {topics.length > 0 && <DropdownMenuSeparator />}
           <DropdownMenuItem
+            disabled={agentProfile?.can_talk === false}
             onClick={() => startSession(agent.id, "")}
             className="sticky bottom-0 bg-popover"
           >
