@@ -85,7 +85,7 @@ When you're ready for something of your own, write it below.`,
 | Questions to support | 11 | **2** |`,
   "group.cup": "And this is for whoever finds the next odd thing.",
   "group.yours":
-    "{name}, this group is yours too. Write **@** and a name, and that one answers. Or just ask “{question}”: whoever knows will speak up.",
+    "{name}, this group is yours too. Write **@** and a name, and that one answers. Or just ask: “{question}” Whoever knows will speak up.",
 
   "hello.words": "hello|hi|hey|hi there|hello there|good morning|good afternoon|good evening",
   "hello.guide": "Hello {name}! Good to have you here.",

@@ -84,7 +84,7 @@ Quando quiser algo seu, escreva aqui embaixo.`,
 | Perguntas ao suporte | 11 | **2** |`,
   "group.cup": "E isto é para quem encontrar a próxima coisa estranha.",
   "group.yours":
-    "{name}, este grupo também é seu. Escreva **@** e um nome, e essa pessoa responde. Ou só pergunte “{question}”: quem souber vai falar.",
+    "{name}, este grupo também é seu. Escreva **@** e um nome, e essa pessoa responde. Ou só pergunte: “{question}” Quem souber vai falar.",
 
   "hello.words": "oi|olá|bom dia|boa tarde|boa noite",
   "hello.guide": "Oi, {name}! Que bom ter você aqui.",
