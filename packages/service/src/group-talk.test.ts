@@ -6,7 +6,7 @@ import type { ModelRequest } from "@orvane/model-servers/test-model-server";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { TestService } from "./test-service.ts";
+import { TestService, type TestVisitor } from "./test-service.ts";
 
 /** Behind the arrow stands who of the teammates answers that. */
 const talk = `
@@ -197,7 +197,15 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   await expect.poll(() => core.turns.all.length).toBe(0);
   expect(told()).toEqual([["message"], ["failure"], ["message"]]);
   // What he asked is still new to the others.
-  const { rows } = await ann.ask("query", "inbox.open", { workspaceId });
+  const rowOf = async (person: TestVisitor | undefined) => {
+    const inbox = await person?.ask("query", "inbox.open", { workspaceId });
+    return inbox?.rows.find((row) => row.kind === "group" && row.group_id === group.id);
+  };
+  const hers = await rowOf(ann);
   const asked = { unread: true, preview: "@Milo how many now?", preview_error: null };
-  expect(rows).toContainEqual(expect.objectContaining({ group_id: group.id, ...asked }));
+  expect(hers).toMatchObject(asked);
+  // If he was away, his application tells him by this that something came of it.
+  const failedAt = hers?.last_activity_at;
+  expect(await rowOf(people.get("Ben"))).toMatchObject({ ...asked, preview_at: failedAt });
+  expect(hers).not.toMatchObject({ preview_at: failedAt });
 });

@@ -90,7 +90,11 @@ export function describe(
          THEN m.body END AS preview_body,
        m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
-       m.created_at AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
+       CASE WHEN m.author_id = @me THEN (
+         SELECT l.created_at FROM messages l
+         WHERE l.conversation_id = c.id AND l.thread_root_id IS NULL AND l.author_kind <> 'system'
+         ORDER BY l.seq DESC LIMIT 1
+       ) ELSE m.created_at END AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
        t.author_id AS reply_author,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        (SELECT x.stream_id ${missedHere} ORDER BY x.last_seq DESC LIMIT 1) AS missed_thread,

@@ -49,7 +49,10 @@ export interface GroupInboxRow extends InboxRowBase {
     readonly name: string;
   } | null;
   readonly preview_error: { readonly code: string } | null;
-  /** When that was said. Since then, somebody may have joined. */
+  /**
+   * When that was said, or when the reader, who said it, got no answer. Since then, somebody may have
+   * joined.
+   */
   readonly preview_at?: number;
   /** The latest message, if it is in a thread: the preview isn't. */
   readonly latest_reply?: {
