@@ -127,7 +127,7 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
 test("a workspace and its answers begin in the language of whoever creates it", async () => {
   const ann = await begin("Ann", undefined, { locale: "ja" });
   const { active_workspace_id: first, workspaces } = await shellOf(ann);
-  expect(workspaces.map(({ name }) => name)).toEqual(["Ann さんのスペース"]);
+  expect(workspaces.map(({ name }) => name)).toEqual(["Ann さんのチーム"]);
   const taglineIn = async (workspaceId: string) => {
     const { agents } = await ann.get("agents.get", { workspaceId });
     return agents.find(({ callsign }) => callsign === "Orvane")?.tagline;
