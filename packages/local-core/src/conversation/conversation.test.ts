@@ -13,7 +13,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
 import { fillWorkspace } from "../test-workspace.ts";
-import { conversationById } from "./access.ts";
+import { conversationById, placeIn } from "./access.ts";
 import { addMessage } from "./messages.ts";
 import { plainTextOf } from "./plain-text.ts";
 
@@ -198,6 +198,26 @@ test("lists say why an answer came without a word", async () => {
   expect(await lists()).toMatchObject([failed, failed, failed]);
   answer({ type: "text", text: "Here it is" });
   expect(JSON.stringify(await lists())).not.toContain("model_error");
+});
+
+test("in a group, that an answer failed shows only where nothing was said", async () => {
+  const { id } = await core.group("Quiet");
+  const { store } = core.core;
+  const conversation = conversationById(store, `group:${id}`);
+  const say = (content: string, error?: { readonly code: string }) =>
+    addMessage(store, placeIn(conversation), {
+      author: { kind: "agent", id: null, name: "Wren" },
+      body: { content, entities: [], ...(error && { error }) },
+      now: Date.now(),
+    });
+  const shown = async () =>
+    (await inbox()).rows.find((row) => row.kind === "group" && row.group_id === id);
+  const error = { code: "model_error" };
+  say("", error);
+  expect(await shown()).toMatchObject({ preview: "", preview_error: error });
+  say("Hello");
+  say("", error);
+  expect(await shown()).toMatchObject({ preview: "Hello", preview_error: null });
 });
 
 test("what comes to the head of a long list pushes nothing out at its end", async () => {
