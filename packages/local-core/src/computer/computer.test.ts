@@ -144,6 +144,11 @@ test("a program that another speaks for tells its models once that one is there"
   await core.restart();
   await refresh();
   expect(await codex()).toMatchObject({ models: known, error });
+
+  // Its agents go on being asked, however often it fails to tell them.
+  fetchWith('case "$*" in *--package*) ;; *) exit 1;; esac');
+  for (const _time of [1, 2]) await refresh();
+  expect(await codex()).toMatchObject({ models: known, error: expect.any(String) });
 });
 
 test("a program added by hand stays until an agent no longer works with it", async () => {

@@ -156,7 +156,7 @@ export class LocalPrograms {
   #withKnownModels(found: FoundProgram): LocalAgentProgram {
     const program = programRecord(found);
     const known = this.found.find(({ id }) => id === program.id);
-    if ((program.error === null && !found.isUnasked) || !known?.ready) return program;
+    if ((program.error === null && !found.isUnasked) || !known?.models.length) return program;
     const { models, default_model_id } = known;
     return { ...program, models, default_model_id };
   }
