@@ -218,6 +218,9 @@ test("in a group, that an answer failed shows only where nothing was said", asyn
   say("Hello");
   say("", error);
   expect(await shown()).toMatchObject({ preview: "Hello", preview_error: null });
+  // A drawing without a word is no failure.
+  say("");
+  expect(await shown()).toMatchObject({ preview: "", preview_error: null });
 });
 
 test("what comes to the head of a long list pushes nothing out at its end", async () => {

@@ -18,7 +18,7 @@ import type { ConversationPlace } from "./access.ts";
 import { beginningOfWords, latestWords } from "./listed.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainEmoji } from "./plain-emoji.ts";
-import { plainTextOf } from "./plain-text.ts";
+import { failureIn, plainTextOf } from "./plain-text.ts";
 import { textsOf } from "./search-texts.ts";
 
 export interface Author {
@@ -59,20 +59,20 @@ export function addMessage(
     line,
     search_text,
   }) as MessageRow;
-  // That somebody joined has no words, nor has an answer that failed in a group: lists go on
-  // showing what was said before.
+  // That somebody joined has no words: lists go on showing the last ones. In a group they also do
+  // when an answer fails.
   const isPreview = threadRootId === null && (author.kind !== "system" || plainText !== "");
-  const isToCover = plainText !== "" || conversation.kind !== "group";
+  const isFailure = conversation.kind === "group" && failureIn(body) !== null;
   store.run(
     `UPDATE conversations SET last_seq = @seq, place = @seq, last_activity_at = @now,
-       preview_seq = CASE WHEN @isPreview AND (@isToCover OR preview_seq = 0) THEN @seq
-         ELSE preview_seq END WHERE id = @id`,
+       preview_seq = iif(@isPreview AND (preview_seq = 0 OR NOT @isFailure), @seq, preview_seq)
+     WHERE id = @id`,
     {
       seq: row.seq,
       now,
       id: conversation.id,
       isPreview: Number(isPreview),
-      isToCover: Number(isToCover),
+      isFailure: Number(isFailure),
     },
   );
   if ("content" in body) noteMentions(store, row, body.entities);

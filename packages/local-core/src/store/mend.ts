@@ -44,7 +44,7 @@ const mendingSql = `
     preview_seq = coalesce((SELECT seq FROM messages
       WHERE conversation_id = conversations.id AND thread_root_id IS NULL
         AND (author_kind <> 'system' OR plain_text <> '')
-      ORDER BY kind = 'group' AND plain_text = '', seq DESC LIMIT 1), 0);
+      ORDER BY body ->> '$.error' IS NOT NULL, seq DESC LIMIT 1), 0);
   UPDATE conversations SET place = last_seq,
     last_activity_at = (SELECT created_at FROM messages WHERE seq = last_seq) WHERE last_seq > 0;
   UPDATE conversations SET owner_read_seq = coalesce((SELECT seq FROM read_marks r
