@@ -145,7 +145,7 @@ export function SessionHeader(props: SessionHeaderProps) {
           <DropdownMenuItem
             disabled={agentProfile?.can_talk === false}
             onClick={() => startSession(agent.id, "")}
-            className="sticky bottom-0 bg-popover"
+            className="sticky bottom-0 bg-popover data-disabled:static"
           >
             <Plus /> {t("settings.chat.new_topic")}
             {!standaloneWindow && (

@@ -84,7 +84,7 @@ Cuando quieras algo tuyo, escríbelo abajo.`,
 | Preguntas a soporte | 11 | **2** |`,
   "group.cup": "Y esto es para quien encuentre la próxima cosa rara.",
   "group.yours":
-    "{name}, este grupo también es tuyo. Escribe **@** y un nombre, y te responderá. O pregunta sin más: «{question}» Hablará quien lo sepa.",
+    "{name}, este grupo también es tuyo. Escribe **@** y un nombre, y te responderá. O pregunta sin más: «{question}». Hablará quien lo sepa.",
 
   "hello.words": "hola|buenas|buenos días|buenas tardes|buenas noches",
   "hello.guide": "¡Hola, {name}! Qué bien que estés aquí.",
