@@ -87,7 +87,7 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
   const listening = agentsOf(present.filter(({ id }) => !muted.has(id))).sort(
     (one, other) => Number(one.program !== null) - Number(other.program !== null),
   );
-  const offerer = offererOf(heard.content, isAlone);
+  const offerer = offererOf(heard.content, isAlone && !listening.some(isThinking));
   const known =
     partners.find(isThinking) ??
     listening.find(({ script }) => script === offerer) ??

@@ -443,7 +443,9 @@ test("in a group without other people it answers, and not who can't without a mo
     await core.until(async () => (await open()).messages.at(-1)?.content !== words);
     return (await open()).messages.at(-1)?.sender.name;
   };
-  expect(await answeredBy("Fix the page")).toBe("Coder");
+  // The week that a new workspace shows has words for what scripts offer, too.
+  for (const words of ["Can you build a page for the launch? Nothing fancy.", "Fix the page"])
+    expect(await answeredBy(words)).toBe("Coder");
   expect(await answeredBy("@Orvane hello")).toBe("Orvane");
   expect(await answeredBy("Is it fixed?")).toBe("Coder");
 });

@@ -63,7 +63,7 @@ export function offeredAnswer(question: Question): Reply | undefined {
 export const withoutMentions = (content: string): string =>
   content.replace(/(?<!\S)[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
 
-/** Who offers exactly this. "Can I have that as a spreadsheet?" may be for a colleague who is there. */
+/** Who offers exactly this. "Can I have that as a spreadsheet?" may be for whoever thinks. */
 export function offererOf(content: string, isForUs = true): Script | undefined {
   const found = askedIn(withoutMentions(content), "en", isForUs);
   return found && personas.find(({ asks: own }) => own.includes(found.said))?.script;
