@@ -1,6 +1,6 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -94,6 +94,15 @@ test("agents go on in the home of whoever the data was moved to", async () => {
   expect(folders()[0]).toMatch(/^\/nowhere\/anna\/Orvane\//);
   await core.restart();
   expect(folders()).toEqual(here);
+});
+
+test("agents whose names differ by a sign alone don't share a folder", async () => {
+  const computer = await linked();
+  const made = await Promise.all(
+    ["Ann's", "Anns", "’"].map((callsign) => newAgent(computer, { callsign })),
+  );
+  const folders = made.map(({ agent }) => agentById(core.core.store, agent.id)?.folder ?? "");
+  expect(folders.map((folder) => basename(folder))).toEqual(["Anns", "Anns 2", "Agent"]);
 });
 
 test("agents come only to a computer that is there, with programs that it has", async () => {

@@ -161,7 +161,14 @@ type AskedPlace = Given<Pick<AgentRecord, "local_runtime_id" | "local_agent_driv
 
 function newPlace(request: AgentRequest & { readonly body: AskedPlace }, callsign: string) {
   const { computerId, program, folder } = placeFrom(request, request.body);
-  return { computer_id: computerId, program, folder: folder && freeFolder(folder, callsign) };
+  // It is made with the first question.
+  const isTaken = (path: string) =>
+    request.call.store.has("SELECT 1 FROM agents WHERE folder = ?", path);
+  return {
+    computer_id: computerId,
+    program,
+    folder: folder && freeFolder(folder, callsign, isTaken),
+  };
 }
 
 export const agentRoutes = {
