@@ -63,6 +63,7 @@ export interface Comment {
   /** An answer names the comment that it answers. */
   readonly parentId?: string;
   readonly author?: string;
+  /** By the author's clock, and without a zone: everybody reads the same day. */
   readonly date?: string;
   readonly paragraphs?: readonly string[];
   readonly text?: string;

@@ -80,7 +80,9 @@ test("reads lists, links, notes, comments and changes", () => {
     "rangeEnd",
     "reference",
   ]);
-  expect(plan.comments).toMatchObject([{ author: "Ann Lee", paragraphs: ["Is this right?"] }]);
+  expect(plan.comments).toMatchObject([
+    { author: "Ann Lee", date: "2024-03-05T10:20:00", paragraphs: ["Is this right?"] },
+  ]);
   expect(textRuns(commented).map(({ text, revision }) => [text, revision?.kind])).toEqual([
     ["commented words", undefined],
     [" then ", undefined],

@@ -166,7 +166,7 @@ export function readDate(stated: number): string | undefined {
   const field = (shift: number, bits: number) => (stated >>> shift) & (2 ** bits - 1);
   const two = (value: number) => String(value).padStart(2, "0");
   const day = `${1900 + field(20, 9)}-${two(field(16, 4))}-${two(field(11, 5))}`;
-  return `${day}T${two(field(6, 5))}:${two(field(0, 6))}:00Z`;
+  return `${day}T${two(field(6, 5))}:${two(field(0, 6))}:00`;
 }
 
 const numberFormats = [

@@ -25,7 +25,8 @@ export function readComments(document: DocumentFile): Comment[] | undefined {
       id: document.idOf(comment),
       parentId: parent === undefined ? undefined : ids.get(parent),
       author: attribute(comment, "w:author"),
-      date: attribute(comment, "w:date"),
+      // It is what the author's clock showed. Word puts a "Z" behind it in every country.
+      date: attribute(comment, "w:date")?.replace(/(Z|[+-]\d\d:\d\d)$/, ""),
       paragraphs: paragraphsOf(comment).map(plainText),
       resolved: booleanAttribute(thread, "w15:done") || undefined,
     };

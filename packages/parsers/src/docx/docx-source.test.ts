@@ -170,8 +170,8 @@ test("reads notes, the line above them, and comments with their answers", () => 
         <w:footnote w:id="2">${paragraph(`<w:r><w:footnoteRef/></w:r>${run(" why")}`)}</w:footnote>`,
       settings:
         '<w:footnotePr><w:numFmt w:val="lowerRoman"/><w:numStart w:val="3"/></w:footnotePr>',
-      comments: `<w:comment w:id="4" w:author="Ann"><w:p w14:paraId="A">${run("Really?")}</w:p></w:comment>
-        <w:comment w:id="5"><w:p w14:paraId="B">${run("Yes")}<w:r><w:pict/></w:r></w:p></w:comment>`,
+      comments: `<w:comment w:id="4" w:author="Ann" w:date="2021-05-20T17:57:00Z"><w:p w14:paraId="A">${run("Really?")}</w:p></w:comment>
+        <w:comment w:id="5" w:date="2021-05-20T23:57:00+02:00"><w:p w14:paraId="B">${run("Yes")}<w:r><w:pict/></w:r></w:p></w:comment>`,
       links: ["x commentsExtended extended.xml"],
       files: {
         "word/extended.xml": part(
@@ -197,8 +197,14 @@ test("reads notes, the line above them, and comments with their answers", () => 
     footnoteSeparatorStory: [{ runs: [{ text: "", __noteSeparatorMarker: true }] }],
   });
   expect(model.comments).toEqual([
-    { id: "4", author: "Ann", paragraphs: ["Really?"], resolved: true },
-    { id: "5", parentId: "4", paragraphs: ["Yes\ufffc"] },
+    {
+      id: "4",
+      author: "Ann",
+      date: "2021-05-20T17:57:00",
+      paragraphs: ["Really?"],
+      resolved: true,
+    },
+    { id: "5", parentId: "4", date: "2021-05-20T23:57:00", paragraphs: ["Yes\ufffc"] },
   ]);
 });
 
