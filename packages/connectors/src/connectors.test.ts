@@ -207,8 +207,8 @@ test("names that hide something and floods of text don't get in", async () => {
   // One that never ends, and says nothing.
   server.intercept = (_request, response) => {
     response.writeHead(200, { "Content-Type": "text/event-stream" });
-    const flood = setInterval(() => response.write(`: ${"x".repeat(500_000)}\n\n`), 1);
-    return !!response.on("close", () => clearInterval(flood));
+    response.write(`: ${"x".repeat(500_000)}\n\n`.repeat(20));
+    return true;
   };
   await expect(connect()).rejects.toMatchObject({ code: "connector_answer_too_large" });
 });
