@@ -62,9 +62,8 @@ test("the tray, which names no workspace, hears of the one that is shown", async
 });
 
 test("who comes back from a service that only the browser reaches is told", async () => {
-  const { address = "" } = await core.run("auth.startBrowserSignIn", {
-    origin: "http://127.0.0.1:9",
-  });
+  const origin = "http://127.0.0.1:9";
+  const address = await core.addressFor(() => core.run("auth.startBrowserSignIn", { origin }));
   const { searchParams } = new URL(address);
   const back = `http://127.0.0.1:${searchParams.get("port")}/signed-in`;
   const page = await fetch(`${back}?code=c&state=${searchParams.get("state")}`);
