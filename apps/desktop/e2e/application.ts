@@ -66,6 +66,7 @@ export class Application {
         PATH: process.env.PATH,
         HOME: folder,
         LANG: "en_US.UTF-8",
+        TZ: process.env.TZ,
         XDG_CONFIG_HOME: folder,
         ORVANE_CHROMIUM: findChromium(),
         // Fonts that a machine lacks can be lent to one run.

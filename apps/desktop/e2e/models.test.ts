@@ -50,7 +50,9 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   await say(app, "What does it say?");
   await app.until(shows("An oak it is."));
   expect(JSON.stringify(server.requests[0]?.messages)).toContain("Plant an oak.");
-  await app.until(shows("42"));
+  await app.until(
+    "[...document.querySelectorAll('bdi')].some(({ textContent }) => textContent === '42')",
+  );
   await app.evaluate(`document.querySelector("[title='Trees.xlsx']").click()`);
   await app.until("document.querySelector('[aria-label=\"Close preview\"]')");
 
@@ -85,7 +87,9 @@ test("What somebody says stands in the composer", async () => {
   })`);
   await press(app, "Voice input");
   // Half a second is too short to be heard.
-  await app.until("/0:0[1-9]/.test(document.body.innerText)");
+  await app.until(
+    `/0:0[1-9]/.test(document.querySelector("fieldset[aria-label='Voice input']")?.innerText)`,
+  );
   await press(app, "Stop and transcribe");
   await app.until("document.querySelector('textarea[data-composer]')?.value === 'by the river'");
 });
