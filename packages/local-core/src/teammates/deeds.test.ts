@@ -703,7 +703,7 @@ test("what is always allowed waits until its person's words are heard", async ()
 test("words that change nothing neither have it left out nor done twice", async () => {
   await allowAlways();
   let begin = () => {};
-  const reminder = { title: "Call", prompt: "Call Ann", schedule: "2030-01-02T10:00:00Z" };
+  const reminder = { title: "Call", prompt: "Call Ann", schedule: "2040-01-02T10:00:00Z" };
   const wanted = { tools: [{ name: "schedule_task", input: reminder }, ...invoice.tools!] };
   const held = (response: ServerResponse) => {
     begin = () => server.say(response, wanted);

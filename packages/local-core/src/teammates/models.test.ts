@@ -738,7 +738,7 @@ test("a model learns on which day something was said, where it wasn't today", as
   await ask({ text: "Yes." });
   const told = () => JSON.stringify(server.requests.at(-1)!.messages);
   expect(told()).not.toContain("Said on");
-  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
+  core.core.store.run("UPDATE messages SET created_at = ?", new Date(2020, 2, 5, 12).getTime());
   await ask({ text: "Yes." });
   expect(told().match(/Said on/g)).toHaveLength(2);
   expect(told()).toMatch(/5 March 2020:\).*Until tomorrow.*\(Said on .*Please do it/);
@@ -797,7 +797,7 @@ test("what is too old to be told is summed up, once", async () => {
   const attachmentIds = [await stage("words.txt", "Many")];
   await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });
   await idle();
-  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
+  core.core.store.run("UPDATE messages SET created_at = ?", new Date(2020, 2, 5, 12).getTime());
   const long = "many words ".repeat(1000);
   for (let index = 0; index < 4; index++) await ask({ text: long });
   await ask({ text: "They spoke of words." }, { text: "I remember." });

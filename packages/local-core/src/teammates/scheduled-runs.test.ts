@@ -113,13 +113,12 @@ test("whoever wakes the computer isn't met by what was due days ago, and soon co
   expect(await tasks()).toMatchObject([{ id, run_count: 0, missed_at: due.getTime() }]);
 });
 
-const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
+const [due, day] = [new Date(2040, 2, 6, 9).getTime(), 24 * 60 * 60_000];
 const [empty, right] = [Date.parse("2000-01-01T00:00:20Z"), due + day / 24];
 
 /** Then a daily job has just had its run, on a clock that the test may set. */
 async function afterDailyRun(then: () => Promise<void>): Promise<void> {
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
-  core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
   vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
   try {
     core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
