@@ -27,6 +27,7 @@ export function findOrdinaryUser() {
   const reason = whatKeepsOut(id);
   if (!reason) return { uid: id, gid: id };
   console.log(`No ordinary user can run the application here, so it runs as root: ${reason}`);
+  return undefined;
 }
 
 /**

@@ -37,6 +37,7 @@ export function largestEffectSize(
   const failureAt = (size: Size) => {
     try {
       preflightImageEffects(recipeAt(recipe, size, shown), size, extraPixels);
+      return undefined;
     } catch (error) {
       return error;
     }
