@@ -128,7 +128,11 @@ export function tableRules(
 
 const byStrength = ["dotted", "dashed", "single", "double"];
 
-/** The wider, then the stronger, then the darker; among equals the first. */
+/**
+ * The wider, then the stronger, then the darker; among equals the first. That the widest one is drawn
+ * is taken for granted where room is made for it: in `ruleAbovePt`, `ruleBelowPt`, and `sideRulePt` of
+ * `cell-margins.ts`.
+ */
 function prevails(border: Border, known: Border | undefined): boolean {
   if (!known || border === known) return !known;
   const widthPt = borderWidthPt(border) - borderWidthPt(known);

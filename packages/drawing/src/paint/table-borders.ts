@@ -1,5 +1,5 @@
-// The lines between and around the cells of a table. Where two cells meet, one line is
-// drawn for both: that of the upper or left one, or else the other's.
+// The lines between and around the cells of a slide's table. Where two cells meet, one line
+// is drawn for both: that of the upper or left one, or else the other's.
 
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
