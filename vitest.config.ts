@@ -50,7 +50,7 @@ const kindsOfPage = [
   { name: "document", include: ["packages/**/*.page.test.ts"], exclude: inOwnPage },
   { name: "own page", include: inOwnPage, isolate: true, fileParallelism: false },
 ].map((kind) => ({ browser: "chromium" as const, ...kind }));
-// The application counts and names months as its computer does, and tests expect English.
+// The application writes numbers and dates as its computer does, and tests expect English.
 process.env.LC_ALL = "C.UTF-8";
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages heed neither setting. */

@@ -65,7 +65,7 @@ function readSchema(schema) {
     return fixed.filter(Boolean).join(" ");
   };
   return JSON.parse(schema, (word, part) => {
-    // These are for whoever writes code. An answer may have any.
+    // These say what has a meaning of its own. A refusal may have any code.
     if (word === "errors") return undefined;
     if (word !== "anyOf") return part;
     /** @type {Shape[]} */
