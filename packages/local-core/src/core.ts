@@ -196,13 +196,7 @@ export class LocalCore extends CoreBase {
       if (here) return here;
       if (elsewhere && isSharedQuery(name, parsed)) {
         // Whoever sees a conversation here needs no notice of what was said in it meanwhile.
-        if (name === "conv.open")
-          caller.open.open(
-            call.windowId,
-            String(parsed.convStreamId),
-            undefined,
-            parsed.isCovered === true,
-          );
+        if (name === "conv.open") caller.open.open(call.windowId, String(parsed.convStreamId));
         return elsewhere.query(context, name, args);
       }
       const run =

@@ -115,6 +115,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   },
   "conv.loadOlder": snapshot.loadOlder,
   "conv.close": snapshot.close,
+  "conv.tellInSight": snapshot.tellInSight,
   "conv.prepareSession": beginnings.prepareSession,
   "conv.prepareDirect": beginnings.prepareDirect,
   "conv.answerAgain": answerAgain,

@@ -59,6 +59,7 @@ const commands: Readonly<Record<keyof CoreCommands, Reach>> = {
   "system.forgetLastAnswers": "here",
   "conv.loadOlder": "shared",
   "conv.close": "shared",
+  "conv.tellInSight": "shared",
   "conv.prepareSession": "shared",
   "conv.prepareDirect": "shared",
   "conv.sendMessage": "shared",

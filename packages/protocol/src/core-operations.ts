@@ -69,11 +69,7 @@ export type CoreQueries = Operations<{
     answer: { readonly agents: readonly AgentRecord[] };
   };
   "billing.get": { params: InWorkspace; answer: BillingStatus };
-  "conv.open": {
-    /** Nobody sees what comes to a thread that is covered by a file. */
-    params: InConversation & { readonly isCovered?: boolean };
-    answer: ConversationSnapshot;
-  };
+  "conv.open": { params: InConversation; answer: ConversationSnapshot };
   "conv.getDraft": { params: InConversation; answer: DraftData };
   /** All that the account is writing, wherever that is. */
   "drafts.get": { params: { readonly accountKey: string }; answer: readonly KeptDraft[] };
@@ -225,6 +221,14 @@ export type CoreCommands = Operations<{
     answer: Done;
   };
   "conv.close": { params: { readonly convStreamId: ConvStreamId }; answer: Done };
+  /**
+   * Which conversations stand on the window's screen: only there, what comes counts as seen. A window
+   * that never says so shows all that it has open.
+   */
+  "conv.tellInSight": {
+    params: { readonly convStreamIds: readonly ConvStreamId[] };
+    answer: Done;
+  };
   "conv.prepareSession": {
     params: InWorkspace & {
       readonly sessionId: string;

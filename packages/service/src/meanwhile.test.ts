@@ -96,7 +96,7 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   await ann.send(workspaceId, thread, "Thanks");
   expect(await row()).toMatchObject(isRead);
   // A file lies over the thread. Who has spoken there waits for what follows.
-  await ben.ask("query", "conv.open", { workspaceId, convStreamId: thread, isCovered: true });
+  await ben.ask("command", "conv.tellInSight", { convStreamIds: [group] });
   await ann.send(workspaceId, thread, "Chocolate?");
   expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
   await vi.waitFor(() => expect(told().slice(2)).toEqual(["message: Chocolate?"]));
@@ -112,7 +112,7 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   await ben.ask("command", "conv.close", { convStreamId: group });
   await ann.send(workspaceId, thread, "@Ben hello?");
   expect(await row()).toMatchObject(isMissed);
-  await open(thread);
+  await ben.ask("command", "conv.tellInSight", { convStreamIds: [group, thread] });
   await vi.waitFor(async () => expect(await row()).toMatchObject(isRead));
   // What he sees there is no mention that waits for him in the group.
   await ann.send(workspaceId, group, "Plates are here");
@@ -120,13 +120,67 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   expect(await row()).toMatchObject({ ...isRead, unread: true });
 });
 
-test("what was said while the line was down is told once it is back, and once", async () => {
-  const [launch, lunch] = [await createGroup("Launch"), await createGroup("Lunch")];
+/** His application, which begins with this invitation. */
+async function startBen(code: string): Promise<TestCore> {
   const ben = new TestCore();
-  const inviteCode = `${house.origin}/app/join/${launch.code}`;
+  const inviteCode = `${house.origin}/app/join/${code}`;
   const address = await ben.addressFor(() => ben.run("auth.startBrowserSignIn", { inviteCode }));
   const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
   await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  return ben;
+}
+
+test("only what comes to a conversation on the screen is seen, whatever else holds it open", async () => {
+  const { id: convStreamId, code } = await createGroup("Launch");
+  const ben = await startBen(code);
+  const shows = (convStreamIds: readonly string[], windowId = "main") =>
+    ben.run("conv.tellInSight", { convStreamIds }, windowId);
+  const isUnread = async () => {
+    const { rows } = await ben.get("inbox.open", { workspaceId });
+    return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
+  };
+  const expectHeard = async (...told: readonly string[]) => {
+    ben.events.length = 0;
+    await ann.send(workspaceId, convStreamId, "@Ben?");
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const notices = ben.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" ? [payload.kind] : [],
+    );
+    expect([notices, await isUnread()]).toEqual([told, told.length > 0]);
+  };
+  const open = (windowId = "main") => ben.get("conv.open", { workspaceId, convStreamId }, windowId);
+  ben.core.windowFocused("main");
+  await open();
+  // Applications of earlier releases don't say what is in sight.
+  await expectHeard();
+  await shows([]);
+  await expectHeard("mention");
+  await shows([convStreamId]);
+  await vi.waitFor(async () => expect(await isUnread()).toBe(false));
+  await expectHeard();
+
+  await open("wc:2");
+  await shows([], "wc:2");
+  await expectHeard();
+  ben.core.windowFocused("wc:2");
+  await expectHeard("mention");
+  // The next connection knows nothing of the one before, and pages ask again for all that they hold.
+  const { link } = ben.core.services?.active ?? {};
+  link?.renew();
+  await ben.until(() => link?.state !== "connected");
+  await ben.until(() => link?.state === "connected");
+  for (const windowId of ["main", "wc:2"]) await open(windowId);
+  await expectHeard("mention");
+  ben.core.windowClosed("wc:2");
+  ben.core.windowFocused("main");
+  await vi.waitFor(async () => expect(await isUnread()).toBe(false));
+  await expectHeard();
+  await ben.discard();
+});
+
+test("what was said while the line was down is told once it is back, and once", async () => {
+  const [launch, lunch] = [await createGroup("Launch"), await createGroup("Lunch")];
+  const ben = await startBen(launch.code);
   const read = async (convStreamId: string) => {
     await ben.get("conv.open", { workspaceId, convStreamId });
     await ben.get("inbox.open", { workspaceId });

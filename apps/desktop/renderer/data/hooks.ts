@@ -25,6 +25,7 @@ import {
   type QueryName,
 } from "./live-query.ts";
 import { mergePreservingIdentity } from "./merge.ts";
+import { onScreenOf } from "./on-screen.ts";
 import {
   apiQuerySpec,
   firstAnswersOf,
@@ -172,7 +173,10 @@ export function usePreloadQueries(): PreloadQueries {
 export function useAllDrawn(isDrawn: boolean): void {
   const transport = useCoreTransport();
   useEffect(() => {
-    if (isDrawn) firstAnswersOf(transport).release();
+    if (!isDrawn) return;
+    firstAnswersOf(transport).release();
+    // Where no conversation is drawn, nobody else says that none is in sight.
+    onScreenOf(transport).tell();
   }, [transport, isDrawn]);
 }
 

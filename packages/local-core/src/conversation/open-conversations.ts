@@ -1,9 +1,10 @@
 // What each window holds open, and how much of it: conversations, threads, and lists of
-// them. A person sees what the window with the focus holds, at the computer where they are. A group
-// shows none of its threads: each of them is seen by itself.
+// them. A person sees what of it stands on the screen of the window with the focus, at the computer
+// where they are. A group shows none of its threads: each of them is seen by itself.
 
 import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
+import { TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
 import { putLast } from "@orvane/protocol/put-last";
 import { mostOfOne } from "../house-rules.ts";
 import type { Stretch } from "./stretches.ts";
@@ -11,21 +12,21 @@ import type { Stretch } from "./stretches.ts";
 interface Held extends Stretch {
   /** The entries of a list, as it was last shown at this length. */
   readonly entries?: ReadonlySet<string>;
-  /** A file lies over it. */
-  readonly isCovered?: boolean;
 }
 
 export class OpenConversations {
   /** What was opened last stands at the end. */
   readonly #held = new Map<string, Map<string, Held>>();
+  /** What stands on the screen of each window that has said so. Any other shows all that it holds. */
+  readonly #inSight = new Map<string, ReadonlySet<string>>();
   focusedWindow: string | null = null;
   /** The person did something at another computer since. */
   isLeft = false;
 
   /** What the window shows of it: at first so many of the latest entries. */
-  open(windowId: string, id: string, firstLength = FIRST_MESSAGES, isCovered = false): Stretch {
+  open(windowId: string, id: string, firstLength = FIRST_MESSAGES): Stretch {
     const window = this.#held.get(windowId) ?? new Map<string, Held>();
-    const held = { length: firstLength, ...window.get(id), isCovered };
+    const held = window.get(id) ?? { length: firstLength };
     putLast(this.#held, windowId, window, mostOfOne.windows);
     putLast(window, id, held, mostOfOne.openInWindow);
     return held;
@@ -63,6 +64,16 @@ export class OpenConversations {
     this.#held.get(windowId)?.delete(id);
   }
 
+  see(windowId: string, ids: readonly string[]): void {
+    const known = ids.slice(0, mostOfOne.openInWindow).filter((id) => id.length <= TOPIC_LIMIT);
+    putLast(this.#inSight, windowId, new Set(known), mostOfOne.windows);
+  }
+
+  /** Undefined where the window with the focus has never said. */
+  get inSight(): ReadonlySet<string> | undefined {
+    return this.#inSight.get(this.focusedWindow ?? "");
+  }
+
   holds(id: string): boolean {
     return [...this.#held.values()].some((window) => window.has(id));
   }
@@ -74,11 +85,13 @@ export class OpenConversations {
 
   closeWindow(windowId: string): void {
     this.#held.delete(windowId);
+    this.#inSight.delete(windowId);
     if (this.focusedWindow === windowId) this.focusedWindow = null;
   }
 
   letGo(): void {
     this.#held.clear();
+    this.#inSight.clear();
   }
 
   /** The conversations that are open in any window. */
@@ -97,8 +110,9 @@ export class OpenConversations {
   /** Whoever looks at what was said long ago doesn't see what comes. */
   inFront(): ReadonlySet<string> {
     const window = this.focusedWindow === null ? undefined : this.#held.get(this.focusedWindow);
+    const { inSight } = this;
     const current = [...(window ?? [])].filter(
-      ([id, { end, isCovered }]) => isOne(id) && end === undefined && !isCovered,
+      ([id, { end }]) => isOne(id) && end === undefined && inSight?.has(id) !== false,
     );
     return new Set(current.map(([id]) => id));
   }

@@ -8,10 +8,11 @@ import type {
 } from "@orvane/protocol/records/conversation";
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
-import { flag, text } from "../input.ts";
+import { text, texts } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { groupWork, previewOf } from "../teammates/previews.ts";
 import type { Turns } from "../teammates/turns.ts";
+import type { Services } from "../visited-services/services.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -30,8 +31,7 @@ export const open: Query<
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
-  const isCovered = flag(args, "isCovered");
-  let stretch = caller.open.open(windowId, streamId, FIRST_MESSAGES, isCovered);
+  let stretch = caller.open.open(windowId, streamId);
   const newer = newerThan(store, place, stretch);
   if (!newer && stretch.end !== undefined) {
     // All that followed was deleted.
@@ -134,4 +134,15 @@ export const loadOlder: Command<"conv.loadOlder"> = (
 
 export const close: Command<"conv.close"> = ({ caller, windowId }, args) => {
   caller.open.close(windowId, text(args, "convStreamId"));
+};
+
+export const tellInSight: Command<
+  "conv.tellInSight",
+  { readWhenSeen: ReadWhenSeen; services: Services | undefined }
+> = ({ core, caller, windowId }, args, changes) => {
+  caller.open.see(windowId, texts(args, "convStreamIds"));
+  changes.afterwards(() => {
+    core.services?.tellFocus();
+    core.readWhenSeen.now(caller);
+  });
 };

@@ -376,10 +376,18 @@ export class Services {
     this.active?.show();
   }
 
-  /** Nobody reads along in the accounts that were left. */
+  /**
+   * Nobody reads along in the accounts that were left, nor where a window shows no conversation. That
+   * much is heard by earlier services, too, which don't know what stands in sight.
+   */
   tellFocus(account = this.active): void {
-    const { focusedWindow } = this.#core.here.open;
-    account?.link.tell("windowFocused", account === this.active ? focusedWindow : null);
+    const { focusedWindow: windowId, inSight } = this.#core.here.open;
+    const isReading = account === this.active && inSight?.size !== 0;
+    if (isReading && windowId !== null && inSight) {
+      const seen = JSON.stringify({ convStreamIds: [...inSight] });
+      account?.link.tell("command", JSON.stringify({ windowId }), "conv.tellInSight", seen);
+    }
+    account?.link.tell("windowFocused", isReading ? windowId : null);
   }
 
   /** The person is here, and this the time zone. */

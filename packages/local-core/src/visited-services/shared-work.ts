@@ -18,6 +18,7 @@ const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands | keyof CoreQu
 const byThisComputer: ReadonlySet<string> = new Set<keyof CoreCommands>([
   "settings.setAppearance",
   "settings.setTimeZone",
+  "conv.tellInSight",
 ]);
 
 export function isSharedQuery(name: string, args: Arguments): boolean {

@@ -22,7 +22,7 @@ export function useNewerFile(
   const rootId = useWorkbenchState((state) => state.activeRightPanel.threadRootId);
   const threadId = rootId && convStreamId.replace(/^group:(.*)$/, `thread:$1:${rootId}`);
   const said = useMessages(workspaceId, convStreamId);
-  const replies = useMessages(workspaceId, threadId ?? convStreamId, threadId !== undefined);
+  const replies = useMessages(workspaceId, threadId ?? convStreamId);
   return useMemo(
     () => newerFile(replies === said ? said : [...said, ...replies], file),
     [said, replies, file],
@@ -31,15 +31,11 @@ export function useNewerFile(
 
 const none: readonly Message[] = [];
 
-const useMessages = (
-  workspaceId: string,
-  convStreamId: string,
-  isCovered = false,
-): readonly Message[] =>
+const useMessages = (workspaceId: string, convStreamId: string): readonly Message[] =>
   useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
-    { workspaceId, convStreamId, ...(isCovered && { isCovered }) },
+    { workspaceId, convStreamId },
     ({ data }: { readonly data: ConversationSnapshot | undefined }) => data?.messages ?? none,
     { enabled: convStreamId !== "" },
   );

@@ -3,7 +3,7 @@
 // is new enough to hold them. What the core itself doesn't take comes back into the composer.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { PageCommands, PageQueries } from "@orvane/protocol/core-operations";
+import type { PageCommands } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { Signal } from "@orvane/protocol/signal";
@@ -150,14 +150,16 @@ const nothing: readonly OutboxItem[] = [];
 
 /** The core's outbox, and behind it what its answer is too old to hold. */
 export function useOutbox(
-  asked: PageQueries["conv.open"]["params"],
+  { workspaceId, convStreamId }: DraftPlace,
   shown: Shown | undefined,
 ): readonly OutboxItem[] {
-  const { convStreamId } = asked;
   const outgoing = outgoingOf(useWriterTransport());
   const all = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
-  const held = useCoreSelection([`conv:${convStreamId}`], "conv.open", asked, ({ data, rev }) =>
-    data ? outgoing.heldAt(convStreamId, rev) : [],
+  const held = useCoreSelection(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+    ({ data, rev }) => (data ? outgoing.heldAt(convStreamId, rev) : []),
   );
   useEffect(() => outgoing.forget(held), [outgoing, held]);
   const { messages, outbox = nothing } = shown ?? {};

@@ -7,6 +7,7 @@ import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useOnScreen } from "../../data/on-screen.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -143,6 +144,8 @@ export function ConversationSurface({
   panels,
 }: ConversationSurfaceProps) {
   const { t } = useI18n();
+  const section = useRef<HTMLElement>(null);
+  useOnScreen(section, find.convStreamId);
   // The focus that comes along isn't always told, and says nothing of the conversation.
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when another one opens
   useEffect(
@@ -158,6 +161,7 @@ export function ConversationSurface({
   return (
     <div className={`flex min-h-0 min-w-0 grow ${hasPanels}`} {...dropZoneProps}>
       <section
+        ref={section}
         aria-label={name}
         aria-busy={isLoading}
         className={`relative flex min-w-[min(380px,38%)] grow flex-col ${givesWay}`}

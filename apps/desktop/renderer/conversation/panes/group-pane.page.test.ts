@@ -264,18 +264,44 @@ function answerThreads(): void {
       : { ...group, conv_stream_id: convStreamId, meta: group.messages[0], messages: [] };
 }
 
+/** What comes there counts as seen. */
+const expectInSight = (...convStreamIds: readonly string[]) =>
+  expect
+    .poll(() => (core.called("conv.tellInSight").at(-1)?.convStreamIds as string[])?.toSorted())
+    .toEqual(convStreamIds);
+
 test("Where there is no room for both, a thread stands in its group's place", async () => {
   answerThreads();
+  await expectInSight("group:harvest");
   await page.getByText("The pears are ripe").hover();
   await page.getByRole("button", { name: "Reply in thread" }).first().click();
   await expect.element(page.getByPlaceholder("Reply in thread")).toBeVisible();
   await expect.element(composer()).toBeVisible();
+  await expectInSight("group:harvest", "thread:harvest:m1");
   await page.viewport(660, 420);
   onTestFinished(() => page.viewport(1320, 840));
   await expect.element(composer()).not.toBeVisible();
+  await expectInSight("thread:harvest:m1");
   // Its title leads to the message that it began with.
   await page.getByRole("button", { name: "Thread", exact: true }).click();
   await expect.element(composer()).toBeVisible();
+  // The list takes the place of both.
+  await page.getByRole("button", { name: "Toggle Conversation List" }).click();
+  await expectInSight();
+});
+
+test("A conversation that pages still hold is in sight no more once another page is open", async () => {
+  await expectInSight("group:harvest");
+  await page.getByRole("button", { name: "Members" }).click();
+  await expectInSight();
+  core.calls.length = 0;
+  core.emit("resync", "core_restarted");
+  await expectInSight();
+  await page
+    .getByRole("button", { name: /Harvest/ })
+    .first()
+    .click();
+  await expectInSight("group:harvest");
 });
 
 test("A question stays in sight when a file comes over the thread, and nobody sees what comes there", async () => {
@@ -301,7 +327,7 @@ test("A question stays in sight when a file comes over the thread, and nobody se
   await expect.element(page.getByPlaceholder("Reply in thread")).not.toBeVisible();
   await expect.element(page.getByText("Only you can see this")).toBeVisible();
   await expect.element(page.getByText(/^Ann asks in/)).toBeVisible();
-  expect(core.called("conv.open").at(-1)).toMatchObject({ isCovered: true });
+  await expectInSight("group:harvest");
 });
 
 test("What is typed as a thread opens is in its message box", async () => {

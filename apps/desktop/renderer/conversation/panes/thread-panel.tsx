@@ -40,16 +40,11 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const { t } = useI18n();
   const { setRightPanelWidth, scrollToMessage, isJustSelected } = useWorkbenchActions();
   const convStreamId = `thread:${groupId}:${rootId}`;
-  const asked = { workspaceId, convStreamId, ...(hidden && { isCovered: true }) };
-  const { data: latest } = useCoreQuery<"conv.open", GroupSnapshot>(
-    [`conv:${convStreamId}`],
-    "conv.open",
-    asked,
-  );
-  const known = useRef(latest);
-  known.current = latest ?? known.current;
-  const data = known.current;
-  const outbox = useOutbox(asked, data);
+  const { data } = useCoreQuery<"conv.open", GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
+    workspaceId,
+    convStreamId,
+  });
+  const outbox = useOutbox({ workspaceId, convStreamId }, data);
   const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const root = (data?.meta as GroupMessage | null | undefined) ?? seedRoot;
   const shown = useMemo(
