@@ -52,9 +52,11 @@ export class Caller {
 
   /** Names its sign-in. Null at this computer, where the latest counts. */
   readonly signIn: string | null;
+  readonly #store: Store;
   readonly #findAccount: () => AccountRow | undefined;
 
   constructor(store: Store, signIn: string | null, findAccount: () => AccountRow | undefined) {
+    this.#store = store;
     this.signIn = signIn;
     this.#findAccount = findAccount;
     this.news = new AccountNews(store, this.isHere);
@@ -74,6 +76,11 @@ export class Caller {
     if (this.isHere) return this.account?.id;
     this.#knownId ??= this.account?.id;
     return this.#knownId;
+  }
+
+  /** Whoever sits at this computer goes from one of their accounts there to the next. */
+  isSignedInHere(accountId: string): boolean {
+    return this.#store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", accountId);
   }
 
   gotList(path: string): void {
@@ -96,8 +103,10 @@ export class Caller {
   mayHear(news: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
     const { topic, kind } = news;
     const me = this.accountId;
-    // The desktop still shows those of accounts that were in use before.
+    // The desktop shows those of all accounts.
     if (this.isHere && kind === "notification_over") return true;
+    if (this.isHere && kind === "notification_due" && hearers !== undefined)
+      return [...audiences.of(hearers)].some((id) => this.isSignedInHere(id));
     if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (isPlain(topic)) return this.isHere || isForAll[topic];

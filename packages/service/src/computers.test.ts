@@ -163,12 +163,11 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   expect(last?.attachments?.files).toMatchObject([{ name: "notes.txt" }]);
   for (const core of [ann, ben]) expect((await approvalOf(core, id)).status).toBe("done");
 
-  const isTold = (name: string) =>
-    ann.events.some(
-      ({ kind, payload }) =>
-        kind === "notification_due" && payload.kind === "question" && payload.name === name,
+  const told = () =>
+    ann.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" && payload.kind === "question" ? [payload.name] : [],
     );
-  expect(isTold("Coder · Builders")).toBe(true);
+  expect(told()).toContain("Coder · Builders");
 
   await ask("write notes.txt Beer");
   await ann.call("POST", `/api/app/computer-approvals/${await question(ann)}/reject`);
@@ -186,8 +185,11 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
 
   // Also while she uses another account.
   await ann.signIn("ann@home.x", "Ann");
+  ann.events.length = 0;
   await ask("run make");
-  await ann.until(() => isTold(`Coder · 127.0.0.1:${line.port}`));
+  await question();
+  await ann.until(() => told().length > 0);
+  expect(told()).toEqual(["Coder · Builders"]);
 });
 
 /** In the agent's folder for the group, or for Ann alone. */

@@ -178,6 +178,42 @@ test("only what comes to a conversation on the screen is seen, whatever else hol
   await ben.discard();
 });
 
+test("who is at one of their accounts hears of the others, unless they have signed out", async () => {
+  const { id: convStreamId, code } = await createGroup("Launch");
+  const ben = await startBen(code);
+  const atService = ben.core.services?.active?.row.key ?? "";
+  const home = await ben.signIn("ben@home.x", "Ben");
+  const atHome = ben.core.activeAccount?.id ?? "";
+  const wren = await ben.session(home);
+  const told = () =>
+    ben.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" ? [[payload.accountKey, payload.convStreamId]] : [],
+    );
+  await ann.send(workspaceId, convStreamId, "Where are you?");
+  await vi.waitFor(() => expect(told()).toEqual([[atService, convStreamId]]));
+
+  await ben.run("auth.useAccount", { accountKey: atService });
+  // A page that is about to go says it for the account at home, whose teammate takes its time.
+  const ask = (content: string) =>
+    ben.askFor(atHome, "conv.sendMessage", {
+      workspaceId: home,
+      convStreamId: wren,
+      content,
+      entities: [],
+      attachmentIds: [],
+    });
+  const answers = () =>
+    ben.core.store.value("SELECT count(*) FROM messages WHERE author_kind = 'agent'");
+  await ask("Hello");
+  await vi.waitFor(() => expect(told().slice(1)).toEqual([[atHome, wren]]), 10_000);
+  const before = Number(answers());
+  await ask("And now?");
+  await ben.run("auth.signOut", { accountKey: atHome });
+  await ben.until(() => Number(answers()) > before);
+  expect(told()).toHaveLength(2);
+  await ben.discard();
+});
+
 test("what was said while the line was down is told once it is back, and once", async () => {
   const [launch, lunch] = [await createGroup("Launch"), await createGroup("Lunch")];
   const ben = await startBen(launch.code);

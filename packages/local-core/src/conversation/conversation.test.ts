@@ -277,6 +277,8 @@ test("who takes over the computer has read nothing of what the one before them h
   await core.signIn();
   await group(id);
   await core.send(workspaceId, id, "Hello, Ben");
+  // Whoever sits there has just written that.
+  expect(core.events.map(({ kind }) => kind)).not.toContain("notification_due");
   await core.signIn("ben@x.y", "Ben");
   core.core.windowFocused("main");
   expect((await inbox()).rows).toContainEqual(expect.objectContaining({ unread: true }));

@@ -15,7 +15,7 @@ import { hasReadAll, markReadBy, missThread } from "./read-marks.ts";
 
 /** Tells the readers of the conversation what is new there, and what their inbox shows of it. */
 export function tellReaders(
-  { store, callers, here }: CoreBase,
+  { store, callers, here, config }: CoreBase,
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -34,6 +34,9 @@ export function tellReaders(
     if (accountId !== undefined && people.has(accountId))
       inSight.set(accountId, new Set([...(inSight.get(accountId) ?? []), ...open.beingRead()]));
 
+  // Nobody needs to be told under one of their accounts here what they write under another.
+  const isElsewhere = !config.isShared && message.author_id !== here.accountId;
+
   const readers = new Set<string>();
   const missing = new Set<string>();
   const notified = { message: new Set<string>(), mention: new Set<string>() };
@@ -50,7 +53,8 @@ export function tellReaders(
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
     const isToHear = isNews && !isMuted && message.author_kind !== "system";
-    if (isToHear && seen) notified[isMentioned ? "mention" : "message"].add(personId);
+    if (isToHear && (seen || (isElsewhere && here.isSignedInHere(personId))))
+      notified[isMentioned ? "mention" : "message"].add(personId);
 
     const missed_thread = isMissed ? streamId : missedThread;
     const unread = !isReading || missed_thread !== null;
@@ -73,18 +77,25 @@ export function tellReaders(
     clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
   const failure = message.plain_text === "" ? failureIn(JSON.parse(message.body)) : null;
   const failed = failure && (failure.code === "unanswered" ? failure.code : "failure");
-  for (const kind of ["message", "mention"] as const)
-    changes.tellAlso(notified[kind], "notices", "notification_due", {
+  for (const kind of ["message", "mention"] as const) {
+    const notice = {
       kind: isQuestion ? "question" : (failed ?? kind),
       count: 1,
       name: [name || message.author_name, ...groupNames(store, conversation.group_id)].join(" · "),
       preview: latestWords(message.plain_text).preview,
-      // At a service nobody is, and each application knows whom it hears for.
-      ...(here.accountId !== undefined && { accountKey: here.accountId }),
       workspaceId,
       convStreamId: id,
       message: { convStreamId: streamId, messageId: message.id },
-    });
+    };
+    // Of a service, each application knows whom it hears for.
+    if (config.isShared) changes.tellAlso(notified[kind], "notices", "notification_due", notice);
+    else
+      for (const accountKey of notified[kind])
+        changes.tellAlso(new Set([accountKey]), "notices", "notification_due", {
+          ...notice,
+          accountKey,
+        });
+  }
 
   if (conversation.kind === "session") {
     changes.inboxWith(conversation);

@@ -4,7 +4,6 @@
 
 import { createHash, randomUUID } from "node:crypto";
 import { arch, hostname, platform } from "node:os";
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type {
   ComputerAbout,
   ComputerWork,
@@ -65,13 +64,7 @@ export class LentComputer {
   readonly #core: CoreWith<LendingNeeds>;
   readonly account: ServiceAccount;
 
-  constructor(
-    core: CoreWith<LendingNeeds>,
-    account: ServiceAccount,
-    seen: SeenAnswers,
-    /** Otherwise the service's notices don't reach its person. */
-    isInUse: () => boolean,
-  ) {
+  constructor(core: CoreWith<LendingNeeds>, account: ServiceAccount, seen: SeenAnswers) {
     this.#core = core;
     this.account = account;
     this.questions = new LentQuestions(core, seen, account.row.key);
@@ -120,18 +113,6 @@ export class LentComputer {
           bytes: Buffer.from(data, "base64"),
         }));
         return { outcome, answer: { isError: outcome !== "done", text, files: kept } };
-      },
-      tellElsewhere: ({ agentName, computerId, askedIn }) => {
-        const lent = this.#rows.find(({ id }) => id === computerId);
-        if (isInUse() || !lent) return;
-        const notice = {
-          kind: "question",
-          name: `${agentName} · ${new URL(account.row.origin).host}`,
-          accountKey: account.row.key,
-          workspaceId: lent.workspace_id,
-          convStreamId: askedIn as ConvStreamId,
-        };
-        core.announce((changes) => changes.tell("notices", "notification_due", notice));
       },
     };
   }

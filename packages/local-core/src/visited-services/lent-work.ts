@@ -89,8 +89,6 @@ export interface WorkOffice {
   /** What the computer's owner connected in the workspace that it is lent to. */
   accountsThere(computerId: string): Promise<readonly Account[]>;
   callThere(computerId: string, wish: ToolWish): Promise<ToolResult>;
-  /** The service's notices don't reach a person who uses another account. */
-  tellElsewhere(asker: WorkOrder): void;
 }
 
 /** A service hangs up on whoever says far more in one go, and would do so at every try. */
@@ -475,7 +473,6 @@ export class LentWork {
     if (questions.isDoneAhead(this.#asker, wish)) return new Approval(true);
     const left = AbortSignal.any([this.#stopped.signal, this.#over.signal]);
     const { id, answer } = questions.ask(this.#asker, wish, left);
-    this.#office.tellElsewhere(this.#order);
     this.#noteSaid();
     const tool = this.isStep && wish.tool === "edit" ? "write" : wish.tool;
     this.#tell({ kind: "question", id, tool, step });

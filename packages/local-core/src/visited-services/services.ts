@@ -144,10 +144,7 @@ export class Services {
         void this.#computers.get(follower)?.follow();
       },
     });
-    this.#computers.set(
-      account,
-      new LentComputer(this.#core, account, this.#seen, () => account === this.active),
-    );
+    this.#computers.set(account, new LentComputer(this.#core, account, this.#seen));
     this.#accounts.set(row.key, account);
     return account;
   }
@@ -159,6 +156,7 @@ export class Services {
       teller === this.active ||
       event.kind === "typed_changed" ||
       event.kind === "person_moved" ||
+      event.kind === "notification_due" ||
       event.kind === "notification_over";
     if (isHeard) this.#core.events.retell(event);
   }
