@@ -1,8 +1,10 @@
 // A desktop's notification service, and the application that speaks to it.
 
+import { TestService } from "@orvane/service/test-service";
 import { expect, test, vi } from "vitest";
 import { noticeService, type ShownNotice, startTestBus } from "../platform/desktop/test-bus.ts";
-import { startSignedIn } from "./sign-in.ts";
+import { press, shows } from "./person.ts";
+import { openedPage, startSignedIn } from "./sign-in.ts";
 
 test.runIf(process.platform === "linux")(
   "an answer that nobody sees raises one notice, whose click leads to it",
@@ -41,6 +43,64 @@ test.runIf(process.platform === "linux")(
       await hasFocus(0);
     } finally {
       await app.discard();
+      await end();
+    }
+  },
+);
+
+test.runIf(process.platform === "linux")(
+  "a colleague's words raise a notice unless their group is on the screen, in whichever account",
+  async () => {
+    const { address, desktop, end } = await startTestBus();
+    const shown: ShownNotice[] = [];
+    const daemon = noticeService(shown);
+    await desktop.export("/org/freedesktop/Notifications", daemon);
+    await desktop.ownName("org.freedesktop.Notifications");
+    const house = await TestService.open();
+    const ann = await house.connect(await house.enter("Ann"));
+    const workspaceId = await ann.workspace();
+    const group = await ann.group("Harvest");
+    const { code } = await ann.invite({ group_id: group.id });
+    const app = await startSignedIn({ DBUS_SESSION_BUS_ADDRESS: address });
+    const say = (words: string) => ann.send(workspaceId, `group:${group.id}`, words);
+    const isRead = (words: string) =>
+      app.until(`document.querySelector("section[aria-label='Harvest']").innerText
+        .includes(${JSON.stringify(words)})`);
+    const expectTold = async (words: string) => {
+      await say(words);
+      await vi.waitFor(() => expect(shown.at(-1)?.body).toContain(words), 15_000);
+    };
+    try {
+      const inviteCode = `${house.origin}/app/join/${code}`;
+      await app.evaluate(
+        `orvane.command("auth.startBrowserSignIn", ${JSON.stringify({ inviteCode })}).then(() => 1)`,
+      );
+      const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
+      await fetch(await openedPage(app), { method: "POST", body });
+      await app.until(shows("Ben joined the group"));
+      await say("Welcome");
+      await isRead("Welcome");
+      expect(shown).toEqual([]);
+
+      await press(app, "Members");
+      await expectTold("Where are you?");
+      await app.evaluate("location.reload()");
+      await isRead("Where are you?");
+      await say("There you are");
+      await isRead("There you are");
+      expect(shown).toHaveLength(1);
+
+      const home = `orvane.query("auth.getAccounts", {}).then(({ data }) =>
+        data.find(({ here }) => here).account_key)`;
+      await app.evaluate(`${home}.then((accountKey) =>
+        orvane.command("auth.useAccount", { accountKey })).then(() => 1)`);
+      await app.until(`!${shows("Harvest")}`);
+      await expectTold("Gone again?");
+      daemon.emit.ActionInvoked?.(shown.length, "default");
+      await isRead("There you are");
+    } finally {
+      await app.discard();
+      await house.discard();
       await end();
     }
   },
