@@ -16,7 +16,11 @@ const row = (id: string, last_activity_at: number, more: object = {}) =>
     ...more,
   }) as InboxRow;
 
-const known = [row("a", 5, { unread: false }), row("b", 3)];
+const known = [
+  row("a", 5, { unread: false }),
+  row("b", 3),
+  row("seen", 4, { missed_thread: "thread:seen:old" }),
+];
 
 test.each<readonly [what: string, now: readonly InboxRow[], notice: object | undefined]>([
   [
@@ -54,6 +58,12 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
     { kind: "message", name: "Launch", preview: "" },
   ],
   ["what is in sight needs none", [row("seen", 6)], undefined],
+  [
+    "a thread beside it does, also where the group went on",
+    [row("seen", 6, { mentioned: true, missed_thread: "thread:seen:new" })],
+    { kind: "mention", name: "Launch", preview: "" },
+  ],
+  ["but once", [row("seen", 6, { mentioned: true, missed_thread: "thread:seen:old" })], undefined],
 ])("%s", (_what, now, notice) => {
   const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen", "me");
   if (notice === undefined) expect(told).toBeUndefined();

@@ -22,9 +22,11 @@ export function missedNotice(
   me: string | undefined,
 ): NotificationDue | undefined {
   const missed = inboxes.flatMap(({ workspaceId, ...inbox }) =>
-    newWords(inbox, me)
-      .filter(([row]) => !isInSight(placeOfNews(row)))
-      .map(([row, words]) => ({ ...words, workspaceId, convStreamId: conversationIdOfRow(row) })),
+    newWords(inbox, isInSight, me).map(([row, words]) => ({
+      ...words,
+      workspaceId,
+      convStreamId: conversationIdOfRow(row),
+    })),
   );
   const [first] = missed;
   if (!first || missed.length === 1) return first;
@@ -41,15 +43,25 @@ export function readMeanwhile({ known, now }: Meanwhile): readonly ConvStreamId[
   return known.filter((row) => row.unread && read.has(inboxRowKey(row))).map(conversationIdOfRow);
 }
 
-function newWords({ known, now }: Omit<Meanwhile, "workspaceId">, me: string | undefined) {
-  const before = new Map(known.map((row) => [inboxRowKey(row), row.last_activity_at]));
+function newWords(
+  { known, now }: Omit<Meanwhile, "workspaceId">,
+  isInSight: (id: ConvStreamId) => boolean,
+  me: string | undefined,
+) {
+  const before = new Map(known.map((row) => [inboxRowKey(row), row]));
   // A conversation that stood too far down to be listed comes up with its news.
-  const latest = Math.max(0, ...before.values());
+  const latest = Math.max(0, ...known.map((row) => row.last_activity_at));
   return now.flatMap((row): readonly (readonly [InboxRow, Words])[] => {
-    const since = before.get(inboxRowKey(row)) ?? latest;
+    const last = before.get(inboxRowKey(row));
+    const since = last?.last_activity_at ?? latest;
     if (!row.unread || row.muted || row.last_activity_at <= since) return [];
     const words = row.kind === "group" ? saidInGroup(row, since, me) : saidAlone(row, me);
-    return words ? [[row, words]] : [];
+    if (words && !isInSight(placeOfNews(row))) return [[row, words]];
+    // The group went on since, and its row no longer has the words that were said in a thread.
+    if (row.kind !== "group" || !row.missed_thread || isInSight(row.missed_thread)) return [];
+    const isTold = last?.kind === "group" && last.missed_thread === row.missed_thread;
+    const kind = row.mentioned ? "mention" : "message";
+    return isTold ? [] : [[row, { kind, name: row.name, preview: "" }]];
   });
 }
 
