@@ -101,9 +101,8 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   expect(await row()).toMatchObject({ ...isMissed, mentioned: false });
   await vi.waitFor(() => expect(told().slice(2)).toEqual(["message: Chocolate?"]));
   const feed = await ben.request<ActivityFeed>("GET", "/api/app/activity", workspaceId);
-  expect(feed.entries.filter((entry) => entry.has_unread)).toMatchObject([
-    { key: thread, unread_count: 1 },
-  ]);
+  const unread = ({ entries }: ActivityFeed) => entries.filter((entry) => entry.has_unread);
+  expect(unread(feed)).toMatchObject([{ key: thread, unread_count: 1 }]);
   const all = { filter: "all", snapshot: feed.snapshot };
   await ben.request("POST", "/api/app/activity/read", workspaceId, all);
   expect(await row()).toMatchObject(isRead);
@@ -118,6 +117,14 @@ test("what is said to somebody in a thread is new to them until it is open, as t
   await ann.send(workspaceId, group, "Plates are here");
   await ann.send(workspaceId, thread, "@Ben thanks");
   expect(await row()).toMatchObject({ ...isRead, unread: true });
+  const nowUnread = async () =>
+    unread(await ben.request<ActivityFeed>("GET", "/api/app/activity", workspaceId));
+  expect(await nowUnread()).toMatchObject([{ key: group }]);
+  await ben.ask("command", "conv.tellInSight", { convStreamIds: [] });
+  await ann.send(workspaceId, thread, "Bye");
+  expect(await nowUnread()).toMatchObject([{ key: group }, { key: thread, unread_count: 1 }]);
+  await ben.ask("command", "conv.tellInSight", { convStreamIds: [thread] });
+  expect(await nowUnread()).toMatchObject([{ key: group }]);
 });
 
 /** His application, which begins with this invitation. */

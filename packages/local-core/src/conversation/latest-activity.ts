@@ -130,7 +130,8 @@ const isOwnThread = `(@me = (SELECT author_id FROM messages WHERE id = t.root_id
   SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`;
 
 /** How far the reader has seen the thread. An open group shows no replies. */
-const threadRead = "min(coalesce(r.seq, 0), coalesce(x.first_seq - 1, r.seq, 0))";
+const threadRead =
+  "max(coalesce(d.seq, 0), min(coalesce(r.seq, 0), coalesce(x.first_seq - 1, r.seq, 0)))";
 
 /** The conversations and threads with something new, however far back: lists of activity end. */
 export function unreadStreams(
@@ -173,6 +174,8 @@ function latestThreads(
        LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
        LEFT JOIN missed_threads x ON x.account_id = @me AND x.conversation_id = c.id
          AND x.stream_id = 'thread:' || c.group_id || ':' || t.root_id
+       LEFT JOIN read_threads d ON d.account_id = @me AND d.conversation_id = c.id
+         AND d.stream_id = 'thread:' || c.group_id || ':' || t.root_id
        WHERE p.account_id = @me AND p.kind = 'group' AND c.workspace_id = @workspaceId ${wanted}
        ORDER BY t.last_seq DESC LIMIT ${MOST_ENTRIES}
      )

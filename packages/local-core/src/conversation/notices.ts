@@ -11,7 +11,7 @@ import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
 import { tellNewMessage } from "./message-news.ts";
 import { failureIn } from "./plain-text.ts";
-import { hasReadAll, markReadBy, missThread } from "./read-marks.ts";
+import { hasReadAll, markReadBy, markThreadReadBy, missThread } from "./read-marks.ts";
 
 /** Tells the readers of the conversation what is new there, and what their inbox shows of it. */
 export function tellReaders(
@@ -39,6 +39,7 @@ export function tellReaders(
 
   const readers = new Set<string>();
   const missing = new Set<string>();
+  const inThread = new Set<string>();
   const notified = { message: new Set<string>(), mention: new Set<string>() };
   /** By what their rows show of it, which is the same for most. */
   const hearers = new Map<string, Set<string>>();
@@ -49,6 +50,7 @@ export function tellReaders(
     // What was written without a connection comes behind messages that its author hasn't seen.
     const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, id, message.seq));
     if (isReading) readers.add(personId);
+    else if (rootId !== null && seen?.has(streamId)) inThread.add(personId);
     const isMissed = rootId !== null && !isSeen && (isMentioned || isConcerned) === 1;
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
@@ -71,6 +73,7 @@ export function tellReaders(
     hearers.set(shown, (hearers.get(shown) ?? new Set()).add(personId));
   }
   markReadBy(store, readers, id);
+  markThreadReadBy(store, inThread, streamId);
   missThread(store, missing, streamId, message.seq);
   const name =
     [...notified.message, ...notified.mention].length > 0 &&

@@ -25,11 +25,36 @@ export function markRead(
   // Replies are news of the group, too, which may stand open at an older part.
   if (streamId === conversationId || hasReadAll(store, accountId, conversationId))
     marked += markReadBy(store, [accountId], conversationId, upToSeq);
+  else marked += markThreadReadBy(store, [accountId], streamId, upToSeq);
   if (marked === 0) return;
   const { workspace_id, kind } = conversationById(store, conversationId);
   changes.ownInbox(accountId, workspace_id, kind);
   if (hasReadAll(store, accountId, conversationId))
     changes.noticesOver([accountId], workspace_id, conversationId);
+}
+
+/** The group has more for them to read. Gives how many hadn't read all of the thread. */
+export function markThreadReadBy(
+  store: Store,
+  readers: Iterable<string>,
+  streamId: string,
+  upToSeq = Number.MAX_SAFE_INTEGER,
+): number {
+  const ref = parseConvStreamId(streamId);
+  return store.run(
+    `INSERT INTO read_threads
+     SELECT r.value, t.conversation_id, @streamId, min(t.last_seq, @upToSeq)
+     FROM json_each(@readers) r CROSS JOIN threads t
+     WHERE t.root_id = @rootId AND t.conversation_id = @conversationId
+     ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
+    {
+      readers: JSON.stringify([...readers]),
+      rootId: ref?.kind === "thread" ? ref.rootMessageId : null,
+      conversationId: containingConversation(streamId),
+      streamId,
+      upToSeq,
+    },
+  );
 }
 
 /** These people weren't looking when that was said to them in a thread, or what came after it. */
@@ -67,11 +92,16 @@ export function takeBackRead(
   seq: number,
   changes: Changes,
 ): void {
+  const marks = { seq, accountId, streamId };
   const taken =
     missThread(store, [accountId], streamId, seq + 1) +
     store.run(
       "UPDATE read_marks SET seq = @seq WHERE account_id = @accountId AND conversation_id = @streamId AND seq > @seq",
-      { seq, accountId, streamId },
+      marks,
+    ) +
+    store.run(
+      "UPDATE read_threads SET seq = @seq WHERE account_id = @accountId AND stream_id = @streamId AND seq > @seq",
+      marks,
     );
   if (taken === 0) return;
   const { workspace_id, kind } = conversationById(store, containingConversation(streamId));

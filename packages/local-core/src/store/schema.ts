@@ -969,6 +969,15 @@ export const schemaSteps: readonly string[] = [
   -- Whose sign-in it was: an account that was deleted leaves nothing at its person's other computers.
   ALTER TABLE ended_sign_ins ADD COLUMN account_id TEXT;
   `,
+  `
+  -- How far somebody has read a thread while there was more to read in the main talk of its group.
+  CREATE TABLE read_threads (
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, seq INTEGER NOT NULL,
+    PRIMARY KEY (account_id, conversation_id, stream_id)
+  ) WITHOUT ROWID;
+  `,
 ];
 
 /**
