@@ -66,6 +66,10 @@ test.runIf(process.platform === "linux")(
     const isRead = (words: string) =>
       app.until(`document.querySelector("section[aria-label='Harvest']").innerText
         .includes(${JSON.stringify(words)})`);
+    /** The service knows by then what is in sight. */
+    const isAllRead = () =>
+      app.until(`(await orvane.query("inbox.open", ${JSON.stringify({ workspaceId })}))
+        .data.rows.every(({ unread }) => !unread)`);
     const expectTold = async (words: string) => {
       await say(words);
       await vi.waitFor(() => expect(shown.at(-1)?.body).toContain(words), 15_000);
@@ -78,14 +82,17 @@ test.runIf(process.platform === "linux")(
       const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
       await fetch(await openedPage(app), { method: "POST", body });
       await app.until(shows("Ben joined the group"));
+      await isAllRead();
       await say("Welcome");
       await isRead("Welcome");
       expect(shown).toEqual([]);
 
       await press(app, "Members");
+      await app.until("!document.querySelector(`section[aria-label='Harvest']`)");
       await expectTold("Where are you?");
       await app.evaluate("location.reload()");
       await isRead("Where are you?");
+      await isAllRead();
       await say("There you are");
       await isRead("There you are");
       expect(shown).toHaveLength(1);
@@ -94,7 +101,7 @@ test.runIf(process.platform === "linux")(
         data.find(({ here }) => here).account_key)`;
       await app.evaluate(`${home}.then((accountKey) =>
         orvane.command("auth.useAccount", { accountKey })).then(() => 1)`);
-      await app.until(`!${shows("Harvest")}`);
+      await app.until(shows("Wren"));
       await expectTold("Gone again?");
       daemon.emit.ActionInvoked?.(shown.length, "default");
       await isRead("There you are");

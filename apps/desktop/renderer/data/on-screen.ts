@@ -7,8 +7,9 @@ import { useCoreTransport } from "./core-provider.tsx";
 import { type CoreTransport, listen, onePerTransport } from "./transport.ts";
 
 class OnScreen {
-  readonly #shown = new Map<Element, ConvStreamId>();
-  #isChanging = false;
+  /** Something else may stand in their place. */
+  readonly #frames = new Map<Element, ConvStreamId>();
+  #told = "";
 
   readonly #transport: CoreTransport;
 
@@ -18,18 +19,30 @@ class OnScreen {
     listen(transport, ["resync"], this.tell);
   }
 
-  note(surface: Element, convStreamId: ConvStreamId, isShown: boolean): void {
-    if (isShown === this.#shown.has(surface)) return;
-    if (isShown) this.#shown.set(surface, convStreamId);
-    else this.#shown.delete(surface);
+  add(frame: Element, convStreamId: ConvStreamId): () => void {
+    this.#frames.set(frame, convStreamId);
+    const observer = new IntersectionObserver(this.#look);
+    observer.observe(frame);
     // One takes the place of another in the same step.
-    if (!this.#isChanging) queueMicrotask(this.tell);
-    this.#isChanging = true;
+    queueMicrotask(this.#look);
+    return () => {
+      observer.disconnect();
+      this.#frames.delete(frame);
+      queueMicrotask(this.#look);
+    };
   }
 
+  get #inSight(): readonly ConvStreamId[] {
+    return [...this.#frames].flatMap(([frame, id]) => (frame.checkVisibility() ? id : []));
+  }
+
+  #look = (): void => {
+    if (String(this.#inSight) !== this.#told) this.tell();
+  };
+
   tell = (): void => {
-    this.#isChanging = false;
-    const convStreamIds = [...this.#shown.values()];
+    const convStreamIds = this.#inSight;
+    this.#told = String(convStreamIds);
     void this.#transport.command("conv.tellInSight", { convStreamIds });
   };
 }
@@ -39,19 +52,8 @@ export const onScreenOf = onePerTransport((transport) => new OnScreen(transport)
 /** Called by whatever draws the messages, with the frame in which they stand. */
 export function useOnScreen(frame: RefObject<Element | null>, convStreamId: ConvStreamId): void {
   const onScreen = onScreenOf(useCoreTransport());
-  useLayoutEffect(() => {
-    const surface = frame.current;
-    if (!surface) return undefined;
-    const note = (isShown: boolean) => onScreen.note(surface, convStreamId, isShown);
-    note(surface.checkVisibility());
-    // It also hears that something else takes the place of the surface.
-    const observer = new IntersectionObserver((changes) =>
-      note(changes.at(-1)?.isIntersecting === true),
-    );
-    observer.observe(surface);
-    return () => {
-      observer.disconnect();
-      note(false);
-    };
-  }, [frame, convStreamId, onScreen]);
+  useLayoutEffect(
+    () => (frame.current ? onScreen.add(frame.current, convStreamId) : undefined),
+    [frame, convStreamId, onScreen],
+  );
 }
