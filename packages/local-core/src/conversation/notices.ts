@@ -35,7 +35,7 @@ export function tellReaders(
       inSight.set(accountId, new Set([...(inSight.get(accountId) ?? []), ...open.beingRead()]));
 
   // Nobody needs to be told under one of their accounts here what they write under another.
-  const isElsewhere = !config.isShared && message.author_id !== here.accountId;
+  const isNewsHere = !config.isShared && message.author_id !== here.accountId;
 
   const readers = new Set<string>();
   const missing = new Set<string>();
@@ -55,7 +55,7 @@ export function tellReaders(
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
     const isToHear = isNews && !isMuted && message.author_kind !== "system";
-    if (isToHear && (seen || (isElsewhere && here.isSignedInHere(personId))))
+    if (isToHear && (seen || (isNewsHere && here.isSignedInHere(personId))))
       notified[isMentioned ? "mention" : "message"].add(personId);
 
     const missed_thread = isMissed ? streamId : missedThread;
