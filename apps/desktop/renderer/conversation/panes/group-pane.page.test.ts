@@ -328,6 +328,9 @@ test("A question stays in sight when a file comes over the thread, and nobody se
   await expect.element(page.getByText("Only you can see this")).toBeVisible();
   await expect.element(page.getByText(/^Ann asks in/)).toBeVisible();
   await expectInSight("group:harvest");
+  await page.viewport(660, 420);
+  onTestFinished(() => page.viewport(1320, 840));
+  await expectInSight();
 });
 
 test("What is typed as a thread opens is in its message box", async () => {
