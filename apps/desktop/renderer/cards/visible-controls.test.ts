@@ -11,6 +11,8 @@ test.each([
   ["a\u200bb\u2060", "a[U+200B]b[U+2060]"],
   ["a\u200cb\u200d", "a[U+200C]b[U+200D]"],
   ["\ud83d\ude00\ufe01\ufe02\ufe03", "\ud83d\ude00\ufe01\ufe02[U+FE03]"],
+  ["\u200d#a\n\ufe0f#b\t\u200c#c\r\n\u200d#d", "[U+200D]#a\n[U+FE0F]#b\t[U+200C]#c\r\n[U+200D]#d"],
+  ["\u0347#a \u0301#b\n\ufffc#c", "[U+0347]#a [U+0301]#b\n[U+FFFC]#c"],
   ["one\r\n\ttwo", "one\r\n\ttwo"],
   ["a\ufe0f\u0436\u200d", "a[U+FE0F]\u0436[U+200D]"],
   [`e${"\u0301".repeat(6)}`, `e${"\u0301".repeat(5)}[U+0301]`],
@@ -18,6 +20,10 @@ test.each([
   [
     "\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645",
     "\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645",
+  ],
+  [
+    "\u0915\u094d\u200d\u0937 \u0928\u092e\u0938\u094d\u0924\u0947\n\u270d\ufe0f\ud83c\udff3\ufe0f\u200d\ud83c\udf08",
+    "\u0915\u094d\u200d\u0937 \u0928\u092e\u0938\u094d\u0924\u0947\n\u270d\ufe0f\ud83c\udff3\ufe0f\u200d\ud83c\udf08",
   ],
   ["ann@p\u0430ypal.com", "ann@p[U+0430]ypal.com"],
   [

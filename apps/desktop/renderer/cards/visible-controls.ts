@@ -11,10 +11,12 @@ const controls = new RegExp(
     "[\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\x7f-\\x9f]",
     "[\\u061c\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]",
     "[\\u00ad\\u034f\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b\\u2028\\u2029]",
-    "[\\u2060-\\u2065\\u206a-\\u206f\\u3164\\ufeff\\uffa0\\ufff0-\\ufffb]",
+    "[\\u2060-\\u2065\\u206a-\\u206f\\u3164\\ufeff\\uffa0\\ufff0-\\ufffc]",
     "[\\u{1bca0}-\\u{1bca3}\\u{1d159}\\u{1d173}-\\u{1d17a}\\u{e0000}-\\u{e0fff}]",
     // These join letters and colour emoji, where there are some.
-    "(?<=[\\x20-\\x7e\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}])[\\u200c\\u200d\\ufe00-\\ufe0f](?!\\u20e3)",
+    "(?<=^|[\\s\\x20-\\x7e\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}])[\\u200c\\u200d\\ufe00-\\ufe0f](?!\\u20e3)",
+    // A mark without a letter is drawn beside its line.
+    "(?<=^|\\s)\\p{M}",
     // Marks in a pile cover the lines around them.
     "(?<=\\p{M}{5})\\p{M}",
     "(?<=[\\u200c\\u200d\\ufe00-\\ufe0f]{2})[\\u200c\\u200d\\ufe00-\\ufe0f]",
