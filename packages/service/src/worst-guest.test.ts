@@ -5,6 +5,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import { remind } from "@orvane/local-core/test-reminders";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
 import { TestService } from "./test-service.ts";
@@ -133,11 +134,26 @@ test("whoever lends a thousand computers fills nobody's list of them", async () 
   const about = { installId: "0", name: "PC", platform: "linux", arch: "x64", version: "1" };
   const connect = (more: object) =>
     eve.call("connectComputer", workspaceId, JSON.stringify({ ...about, ...more }));
-  const program = { id: "p", name: "P", version: "1", default_model_id: "x".repeat(1_000_000) };
-  await expect(connect({ programs: [program] })).rejects.toThrow("failure");
-  for (let count = 0; count < 25; count += 1) await connect({ installId: String(count) });
+  const program = { id: "p", name: "P", version: "1", default_model_id: null, models: [] };
+  const wordy = (count: number) => {
+    const models = Array.from({ length: count }, (_, id) => ({
+      id: String(id),
+      name: "\u5b57".repeat(255),
+    }));
+    return { programs: [{ ...program, ready: true, error: null, custom: false, models }] };
+  };
+  await expect(connect(wordy(1000))).rejects.toThrow("failure");
+  for (let count = 0; count < 25; count += 1)
+    await connect({ installId: String(count), ...wordy(350) });
   const path = "/api/app/computers";
-  const { computers } = await ann.request<{ computers: unknown[] }>("GET", path, workspaceId);
+  const computersOf = (one: typeof ann) =>
+    one.request<{ computers: ComputerRecord[] }>("GET", path, workspaceId);
+  const { computers } = await computersOf(ann);
+  expect(JSON.stringify(computers).length).toBeLessThan(100_000);
+  expect(computers[0]?.capabilities.agents).toMatchObject([{ id: "p", models: [{ id: "0" }] }]);
+  // Whoever lends it chooses among them.
+  const own = (await computersOf(eve)).computers[0]?.capabilities.agents[0];
+  expect(own?.models).toHaveLength(350);
   expect(computers).toHaveLength(20);
 });
 

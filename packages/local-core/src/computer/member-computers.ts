@@ -8,7 +8,7 @@ import type {
   ComputerWork,
   WorkOrder,
 } from "@orvane/protocol/records/computer-work";
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Caller } from "../caller.ts";
@@ -40,8 +40,10 @@ interface MemberComputerRow extends Omit<LinkRow, "folder"> {
 const PATIENCE_MS = 10_000;
 /** Applications try again more and more rarely while the service is away. */
 const START_MS = 30_000;
-/** Everybody in a workspace gets it with each look at the computers there. */
+/** In bytes: its owner gets it with each look at the computers of a workspace. */
 const LARGEST_ABOUT = 300_000;
+/** In letters: so much of its programs everybody else gets. */
+const LARGEST_FOR_OTHERS = 10_000;
 
 export class MemberComputers {
   /** Those that are there, with the connection that each was offered by. */
@@ -328,8 +330,29 @@ export class MemberComputers {
         auto_allow: false,
         delete: this.#mayChange(row, account),
       },
-      capabilities: { agents: about.programs ?? [] },
+      capabilities: {
+        agents:
+          row.account_id === account.id
+            ? (about.programs ?? [])
+            : this.#programsForOthers(row.id, about),
+      },
     };
+  }
+
+  /** Only its owner chooses among their models: others see what its agents there answer with. */
+  #programsForOthers(id: string, { programs = [] }: ComputerAbout): readonly LocalAgentProgram[] {
+    const used = this.#store.values<string>("SELECT model FROM agents WHERE computer_id = ?", id);
+    let room = LARGEST_FOR_OTHERS;
+    return programs
+      .map((program) => ({
+        ...program,
+        // Without any, a program counts as one that can't answer.
+        models: program.models.filter((model, index) => index === 0 || used.includes(model.id)),
+      }))
+      .filter((program) => {
+        room -= JSON.stringify(program).length;
+        return room >= 0;
+      });
   }
 
   #mayChange({ account_id, workspace_id }: MemberComputerRow, { id }: AccountRow): boolean {
@@ -375,7 +398,7 @@ export class MemberComputers {
 }
 
 function withinReason(about: string): string {
-  if (about.length > LARGEST_ABOUT)
+  if (Buffer.byteLength(about) > LARGEST_ABOUT)
     fail("validation", "invalid_argument", "The computer tells too much of itself");
   return about;
 }
