@@ -25,8 +25,8 @@ const repeated = new Map(
   Object.entries({
     // Scans: programs write some ten. Of a photo with more, people see what the first ones tell.
     jpeg: { start: 0xffda0008, bits: ~6, most: 30, other: 0xd9 },
-    // Frames: a quarter of an hour.
-    gif: { start: 0x21f90400, bits: ~255, most: 10_000, other: 0xfe },
+    // Frames: a quarter of an hour. A block ends before each; not all have one that is theirs.
+    gif: { start: 0x002c0000, bits: ~0xffff, most: 10_000, other: 0x3b },
     png: { start: 0x6663544c, bits: ~0, most: 10_000, other: 0x64 },
   }),
 );
