@@ -2,12 +2,15 @@
 
 import { ImagePlus, Images, RefreshCw, X } from "lucide-react";
 import { type DragEvent, useRef, useState } from "react";
-import { toMediaUrl } from "../../data/media-url.ts";
+import { RetryingImage } from "../../conversation/files/retrying-image.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ImageUploadItem, useImageTiles } from "./image-tiles.ts";
 import type { PictureOwner } from "./upload-file.ts";
+
+/** Of a tile, on a screen with two dots to a pixel. */
+const SIDE = 256;
 
 interface ImageUploadListProps extends PictureOwner {
   readonly allowMultiple?: boolean;
@@ -148,8 +151,9 @@ function ImageTile({ tile, onReplace, onRemove }: ImageTileProps) {
   const cover = "absolute inset-0 grid place-items-center font-medium text-white text-xs";
   return (
     <div className="group relative size-32 overflow-hidden rounded-xl border">
-      <img
-        src={toMediaUrl(tile.preview)}
+      <RetryingImage
+        src={tile.preview}
+        pixels={SIDE}
         alt={t("common.components.image_preview")}
         className="size-full object-cover"
       />

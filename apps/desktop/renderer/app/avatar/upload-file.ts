@@ -7,7 +7,7 @@ import { toUploadSource } from "../../data/upload-source.ts";
 import { isSvgFile } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { picturePixels } from "../../sandbox/picture-pixels.ts";
+import { pictureFacts } from "../../sandbox/picture-facts.ts";
 
 /** What an uploaded picture belongs to. */
 export interface PictureOwner {
@@ -44,7 +44,7 @@ async function asFace(file: File): Promise<File | undefined> {
   if (isSvgFile({ url: "", name: file.name, mimeType: file.type })) return file;
   const copy = await copyOf(file, MOST_WIDTH);
   // A copy doesn't move. No camera writes such pictures.
-  const moves = file.type === "image/gif" && (await picturePixels(file)) <= MOST_MOVING;
+  const moves = file.type === "image/gif" && (await pictureFacts(file)).pixels <= MOST_MOVING;
   if (!copy || moves) return copy && file;
   return new File([copy], file.name.replace(/(?:\.\w+)?$/, ".webp"), { type: copy.type });
 }

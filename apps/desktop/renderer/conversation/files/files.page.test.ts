@@ -97,13 +97,32 @@ test("A picture that is too large for the page shows as a smaller copy", async (
   }
 });
 
-test("A huge picture that a person has just chosen shows as a smaller copy", async () => {
-  const large = new OffscreenCanvas(6000, 6000);
-  large.getContext("2d")?.fillRect(0, 0, 9, 9);
-  const url = URL.createObjectURL(await large.convertToBlob());
+const hexBlob = (hex: string) =>
+  new Blob([Uint8Array.from(hex.match(/../g) ?? [], (byte) => Number.parseInt(byte, 16))]);
+
+test.each([
+  [
+    "a huge one",
+    2048,
+    () => {
+      const large = new OffscreenCanvas(6000, 6000);
+      large.getContext("2d")?.fillRect(0, 0, 9, 9);
+      return large.convertToBlob();
+    },
+  ],
+  [
+    "one that moves",
+    3,
+    () => {
+      const frame = "2c0000000003000100000202045000";
+      return hexBlob(`47494638396103000100800000000000ffffff${frame.repeat(2)}3b`);
+    },
+  ],
+])("Of a picture that a person has just chosen, %s shows as a copy", async (_name, width, make) => {
+  const url = URL.createObjectURL(await make());
   showFiles([{ type: "attachment", name: "oak.png", url, size: "" }]);
   const shown = () => document.querySelector<HTMLImageElement>("img[alt='oak.png']");
-  await vi.waitFor(() => expect(shown()?.naturalWidth).toBe(2048));
+  await vi.waitFor(() => expect(shown()?.naturalWidth).toBe(width));
   expect(shown()?.src).not.toBe(url);
 });
 

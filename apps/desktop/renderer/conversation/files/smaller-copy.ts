@@ -1,7 +1,7 @@
 // Copies of pictures that are too large for a page to draw: it would wait for each, whenever
 // it is painted. The shell has most of them made elsewhere.
 
-import { picturePixels } from "../../sandbox/picture-pixels.ts";
+import { pictureFacts } from "../../sandbox/picture-facts.ts";
 import { pictureByAddress } from "./made-pictures.ts";
 import { PictureMaker } from "./picture-maker.ts";
 
@@ -30,10 +30,13 @@ export function isKnownToFit(url: string): boolean {
   return !url.startsWith("blob:") || small.has(url);
 }
 
-/** Its own address, or that of a copy. */
+/**
+ * Its own address, or that of a copy. One that moves gets a copy, too: thousands of frames would
+ * keep the page busy.
+ */
 export async function fittingPicture(url: string): Promise<string | undefined> {
-  const pixels = await download(url).then(picturePixels, () => 0);
-  if (pixels > MOST_DRAWN) return smallerCopy(url);
+  const facts = await download(url).then(pictureFacts, () => undefined);
+  if (!facts || facts.isMoving || facts.pixels > MOST_DRAWN) return smallerCopy(url);
   small.add(url);
   return url;
 }
