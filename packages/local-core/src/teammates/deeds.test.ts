@@ -241,14 +241,14 @@ test("what a late yes led to is told, also by whoever may think no more this mon
   expect(told()).toEqual([expect.stringMatching(isSent)]);
 });
 
-test("a no to one invoice is heard, whatever else is in its currency", async () => {
+test.each([200, 300])("a no to an invoice of 300 is heard beside one of %d", async (other) => {
   const charge = (to: string, total: number): TestAnswer => ({
     tools: [{ name: "local_send_invoice", input: { to, total, currency: "EUR" } }],
   });
   await say("Charge Ann", charge("Ann", 300));
   await core.until(() => approvals().length === 1);
   await restart();
-  await say("Charge Ben 200", charge("Ben", 200), { text: "All right." });
+  await say("Charge Ben", charge("Ben", other), { text: "All right." });
   await core.until(() => approvals().length === 2);
   await allow();
   await idle();

@@ -44,7 +44,8 @@ interface Ending {
 
 /**
  * Whether the teammate has asked for the same since, or for much the same, as after "No, make it 400".
- * What came of that is what counts. Two invoices in one currency are two things.
+ * What came of that is what counts. Two invoices in one currency are two things, and so are two of one
+ * sum: what is put right is a number, a time or a longer text, and no name.
  */
 export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =>
   store.has(
@@ -53,7 +54,12 @@ export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =
        OR o.record ->> '$.wish.accountId' = a.record ->> '$.wish.accountId'
          AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool' AND (
            SELECT 2 * count(same.key) >= count(*) FROM json_each(a.record, '$.wish.input') asked
-           LEFT JOIN json_each(o.record, '$.wish.input') same USING (key, value)))`,
+           LEFT JOIN json_each(o.record, '$.wish.input') same USING (key, value))
+         AND NOT EXISTS (
+           SELECT 1 FROM json_tree(a.record, '$.wish.input') asked
+           LEFT JOIN json_tree(o.record, '$.wish.input') same USING (fullkey, atom)
+           WHERE asked.type = 'text' AND same.id IS NULL AND length(asked.atom) < 40
+             AND asked.atom GLOB '*[^-+0-9.,:TZ ]*'))`,
     id,
   );
 
