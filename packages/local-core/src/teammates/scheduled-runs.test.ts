@@ -272,15 +272,22 @@ test("a yes for what a run asked counts also where the run has ended since", asy
   expect(server.requests.at(-1)?.messages.at(-1)?.role).toBe("tool");
 });
 
-test("a job whose card was answered in words comes round again", async () => {
+test.each([
+  ["", async () => undefined],
+  ["after a restart ", () => core.restart().then(() => core.core.models.refresh())],
+])("a job whose card was answered in words %scomes round again", async (when, next) => {
   await core.run("host.connectSpace", { workspaceId });
   const id = await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
-  server.answers = [command, { text: "I leave it." }, { text: "Nothing is due." }];
+  server.answers = [command];
   comeRound();
   await core.until(() => questions().length === 1);
+  await next();
   const [run] = await runs(id);
+  server.answers = [{ text: "I leave it." }, { text: "Nothing is due." }];
   await core.send(workspaceId, `session:${run?.session_id}`, "No, that is paid");
   await idle();
+  // Until then, it may still be told as undone.
+  expect(await runs(id)).toMatchObject([{ running: when !== "" }]);
   comeRound();
   await idle();
   expect(await runs(id)).toMatchObject([{ running: false }, { running: false }]);

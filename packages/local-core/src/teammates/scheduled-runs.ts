@@ -59,6 +59,24 @@ export const questionsOfRuns = (store: Store, taskId: string): readonly Approval
     taskId,
   );
 
+/** Its run doesn't wait for that card, nor does the next one. It can still be allowed. */
+export function leaveCard(store: Store, id: string): void {
+  store.run("UPDATE approvals SET record = json_remove(record, '$.runId') WHERE id = ?", id);
+}
+
+/** Whether its person has written something since, which may answer it or not. */
+export const hasWordsBelow = (
+  store: Store,
+  { id, conversation_id: conversationId }: ApprovalRow,
+): boolean =>
+  store.has(
+    `SELECT 1 FROM messages card JOIN messages m USING (conversation_id)
+     WHERE conversation_id = ? AND instr(card.body, ?) > 0
+       AND m.seq > card.seq AND m.author_kind = 'user'`,
+    conversationId,
+    id,
+  );
+
 /** Whether a run that began by then waits for its model, which was out of reach all the time. */
 export const waitsSince = (
   { store, turns }: CoreWith<{ turns: Turns }>,

@@ -23,6 +23,7 @@ import { agentById } from "../workspace/agents.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import type { Reply } from "./answers/reply.ts";
+import type { Kept } from "./approvals.ts";
 import { noteComingRound, QUESTION } from "./deeds.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import type { TaskNote } from "./minds/mind.ts";
@@ -30,8 +31,10 @@ import { mayThink } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
   beginRun,
+  hasWordsBelow,
   isBusy,
   isOpenRun,
+  leaveCard,
   lostRuns,
   OPEN,
   questionsOfRuns,
@@ -424,17 +427,22 @@ export class ScheduledTasks {
 
   /**
    * What comes round while the last run still waits or works is left out. Only, yesterday's question
-   * keeps nobody from today's.
+   * keeps nobody from today's. Nor does one that was left behind by a restart, once its person has
+   * written below it.
    */
   #comeRound(task: TaskRow, due: number, now: number): void {
     const core = this.#core;
     const isWanted = isWorthMakingUp(task, due, now);
-    const old = questionsOfRuns(core.store, task.id).filter(
-      ({ created_at: askedAt }) => now - askedAt >= GIVES_WAY_MS,
-    );
-    if (isWanted && old.length > 0)
+    if (isWanted)
       core.change((changes) => {
-        for (const question of old) endUnanswered(core, question, "late", changes);
+        for (const row of questionsOfRuns(core.store, task.id)) {
+          const { runId = 0 } = JSON.parse(row.record) as Kept;
+          if (now - row.created_at >= GIVES_WAY_MS) endUnanswered(core, row, "late", changes);
+          else if (!core.questions.isAwaited(row.id) && hasWordsBelow(core.store, row)) {
+            leaveCard(core.store, row.id);
+            this.ended(runId, undefined, changes);
+          }
+        }
       });
     // Nor does a model that yesterday's run still waits for.
     if (isWanted && waitsSince(core, task.id, now - GIVES_WAY_MS))

@@ -27,7 +27,7 @@ import { knownAnswer } from "./known-answer.ts";
 import type { SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { keepNow, showStage } from "./previews.ts";
-import { isOpenRun } from "./scheduled-runs.ts";
+import { isOpenRun, leaveCard } from "./scheduled-runs.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
 import type { AskedWish } from "./wish.ts";
@@ -97,9 +97,7 @@ async function askFor(
   keep();
   // It goes on with what its person has written.
   if (answer === "left" && isOwnStep) turn.stop.abort();
-  // Its run doesn't wait for that card, nor does the next one.
-  const leave = "UPDATE approvals SET record = json_remove(record, '$.runId') WHERE id = ?";
-  if (answer === "left") core.attempt(() => core.store.run(leave, id));
+  if (answer === "left") core.attempt(() => leaveCard(core.store, id));
   showStage(core, turn, "working");
   return approvalOn(core, id, answer === "left" && goesOnElsewhere ? "held" : answer);
 }
