@@ -214,17 +214,16 @@ test.each([
   expect(written()).toEqual(before);
 });
 
-test("a card below which its person wrote after a restart doesn't come back, either", async () => {
+test("a card that lapses is told as undone, whatever was said below it", async () => {
   await say("Charge Ann", invoice);
   await core.until(() => approvals().length === 1);
   await restart();
-  await say("No, she has paid", { text: "All right." });
+  await say("What did she buy last time?", { text: "A desk." });
   await idle();
-  const before = written();
   await lapse();
   await idle();
   expect(approvals()).toMatchObject([{ status: "expired" }]);
-  expect(written()).toEqual(before);
+  expect(written().at(-1)).toMatch(/Ann.*unanswered/);
 });
 
 test("what a late yes led to is told, also by whoever may think no more this month", async () => {

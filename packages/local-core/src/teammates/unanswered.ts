@@ -6,7 +6,7 @@ import { accountById } from "../account/accounts.ts";
 import type { Changes } from "../changes.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
-import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { CoreWith } from "../core-base.ts";
 import type { Reply } from "./answers/reply.ts";
 import { refusalFor } from "./approval.ts";
 import {
@@ -39,9 +39,7 @@ export function endUnanswered(
   const { wish, runId } = kept;
   const { question } = row;
   noteStatus(core.store, row, kept, "expired", changes);
-  // A run that still waits for it is told as undone, whatever was said there.
-  const isLeft = runId === undefined && hasWordsBelow(core, row);
-  const isSettled = isLeft || isAskedAnew(core, row);
+  const isSettled = isAskedAnew(core, row);
   if (runId !== undefined) core.tasks.ended(runId, isSettled ? undefined : UNANSWERED, changes);
   if (core.questions.isAwaited(row.id)) {
     changes.afterwards(() => core.questions.tell(row.id, why));
@@ -60,16 +58,6 @@ export function endUnanswered(
       : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED, question };
   endLate(core, row, kept, { status: "expired", answer: refusalFor(why), reply }, changes);
 }
-
-/** Whoever has written below a card has answered it. Groups show theirs apart from the messages. */
-const hasWordsBelow = ({ store }: CoreBase, { id, conversation_id: conversationId }: ApprovalRow) =>
-  store.has(
-    `SELECT 1 FROM messages card JOIN messages m USING (conversation_id)
-     WHERE conversation_id = ? AND instr(card.body, ?) > 0
-       AND m.seq > card.seq AND m.author_kind = 'user'`,
-    conversationId,
-    id,
-  );
 
 /** Those that somebody still waits for have a clock of their own. */
 export function endLateQuestions(core: CoreWith<UnansweredNeeds>, changes: Changes): void {

@@ -264,7 +264,7 @@ export const japanese: Spoken = {
   "done.failed": "中を見られませんでした：{reason}。",
   "done.refused": "分かりました。やめておきます。何も変わっていません。",
   "done.silent": "終わりました。ほかにお伝えすることはありません。",
-  "done.unanswered": "どなたからも許可がなかったので、これはしていません：{title}",
+  "done.unanswered": "確認がなかったので、これはしていません：{title}",
   "done.by_colleague": "{name} がすでにしたので、私は繰り返していません：{title}",
   "done.colleague_failed": "**{name}** はできませんでした。[もう一度試してもらう]({link})",
   "done.again": "{title} を接続し直しました。ご希望はこちらですね：",

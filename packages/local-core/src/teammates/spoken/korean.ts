@@ -259,7 +259,7 @@ export const korean: Spoken = {
   "done.failed": "열어 볼 수 없었어요: {reason}.",
   "done.refused": "알겠어요. 그대로 둘게요. 바뀐 것은 없어요.",
   "done.silent": "끝났어요. 덧붙일 말은 없어요.",
-  "done.unanswered": "아무도 허락하지 않아서 이 일은 하지 않았어요: {title}",
+  "done.unanswered": "아무도 확인하지 않아서 이 일은 하지 않았어요: {title}",
   "done.by_colleague": "{name} 님이 이미 해서 저는 다시 하지 않았어요: {title}",
   "done.colleague_failed": "**{name}** 님이 해내지 못했어요. [다시 시도하게 하기]({link})",
   "done.again": "좋아요, {title} 연결이 복구됐어요. 원하셨던 일이에요:",

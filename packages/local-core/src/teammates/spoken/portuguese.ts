@@ -262,7 +262,7 @@ Um sim, ou o motivo de um não`,
   "done.failed": "Não consegui olhar: {reason}.",
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
   "done.silent": "Terminei e não tenho nada a acrescentar.",
-  "done.unanswered": "Ninguém disse que sim, por isso não fiz isto: {title}",
+  "done.unanswered": "Ninguém confirmou isto, por isso não o fiz: {title}",
   "done.by_colleague": "{name} já fez isto, por isso não o repeti: {title}",
   "done.colleague_failed":
     "**{name}** não conseguiu fazer isso. [Peça para tentar de novo]({link})",

@@ -250,7 +250,7 @@ export const simplifiedChinese: Spoken = {
   "done.failed": "我没法查看：{reason}。",
   "done.refused": "好的，那就不做了。什么都没有改变。",
   "done.silent": "我做完了，没有别的要说。",
-  "done.unanswered": "没有人同意，所以这件事我没有做：{title}",
+  "done.unanswered": "没有人确认，所以这件事我没有做：{title}",
   "done.by_colleague": "{name} 已经做了这件事，所以我没有再做：{title}",
   "done.colleague_failed": "**{name}** 没能做成。[让它再试一次]({link})",
   "done.again": "好，{title} 已重新连接。这是你要做的：",

@@ -262,7 +262,7 @@ Un sí, o el motivo de un no`,
   "done.failed": "No he podido mirarlo: {reason}.",
   "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
   "done.silent": "He terminado, y no tengo nada que añadir.",
-  "done.unanswered": "Nadie ha dicho que sí, así que no lo he hecho: {title}",
+  "done.unanswered": "Nadie lo ha confirmado, así que no lo he hecho: {title}",
   "done.by_colleague": "{name} ya lo ha hecho, así que no lo he repetido: {title}",
   "done.colleague_failed":
     "**{name}** no ha podido hacerlo. [Pídele que lo intente de nuevo]({link})",

@@ -250,7 +250,7 @@ export const traditionalChinese: Spoken = {
   "done.failed": "我沒法查看：{reason}。",
   "done.refused": "好的，那就不做了。甚麼都沒有改變。",
   "done.silent": "我做完了，沒有別的要說。",
-  "done.unanswered": "沒有人同意，所以這件事我沒有做：{title}",
+  "done.unanswered": "沒有人確認，所以這件事我沒有做：{title}",
   "done.by_colleague": "{name} 已經做了這件事，所以我沒有再做：{title}",
   "done.colleague_failed": "**{name}** 沒能做成。[叫它再試一次]({link})",
   "done.again": "好，{title} 已重新連接。這是你要做的：",
