@@ -406,9 +406,6 @@ test("a service that lies gets nothing done or read, and learns nothing, without
       id === wanted ? (JSON.parse(news) as ComputerWork["news"]) : [],
     );
   await ann.until(() => lies.every(({ id }) => saidOf(id).length > 0));
-  // They may have been tried again by then.
-  for (const id of ["group", "own", "unknown", "network"])
-    expect(new Set(saidOf(id).map(({ kind }) => kind))).toEqual(new Set(["trouble"]));
   const questions = ["there", "missing", "renamed"].map((id) => saidOf(id)[0]);
   expect(questions).toMatchObject([
     { kind: "question", tool: "write", step: { title: "", changes: [] } },
@@ -421,6 +418,9 @@ test("a service that lies gets nothing done or read, and learns nothing, without
       asked_by: "",
       asked_in: `127.0.0.1:${line.port}`,
     });
+  // None is tried again.
+  for (const id of ["group", "own", "unknown", "network"])
+    expect(saidOf(id).map(({ kind }) => kind)).toEqual(["trouble"]);
   expect(JSON.stringify(heard)).not.toMatch(/quit|diary/);
   expect(readFileSync(path, "utf8")).toBe("I will quit");
   expect(existsSync(`${path}.x`)).toBe(false);

@@ -101,7 +101,7 @@ const LARGEST_OWN = 1024 ** 3;
 const LONGEST_CHANGE = 200_000;
 
 export class LentWork {
-  /** The service doesn't take what it asks for, and would ask for it again. */
+  /** It has failed, or its service takes no word of it. That one may ask for it again and again. */
   isRefused = false;
   readonly #waiting: WorkNews[] = [];
   readonly #stopped = new AbortController();
@@ -148,6 +148,8 @@ export class LentWork {
     try {
       this.#tell(await this.#answer());
     } catch (error) {
+      // What was stopped here may be wanted again.
+      this.isRefused = !this.#stopped.signal.aborted;
       const trouble = error instanceof ProgramTrouble ? error.kind : "other";
       if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
       const words = error instanceof Error ? error.message : String(error);
