@@ -379,6 +379,8 @@ test("a service that lies gets nothing done or read, and learns nothing, without
     renamed: { tool: "read_file", input: { path } },
     unknown: { tool: "list_dir", input: { path: home } },
     network: { tool: "read_file", input: { path: "\\\\elsewhere\\share\\list.txt" } },
+    endless: { tool: "run_command", input: { command: "x".repeat(100_001) } },
+    large: { tool: "write_file", input: { path: `${path}.x`, content: "x".repeat(1_000_001) } },
   };
   const lies = [
     order("group", { aloneIn: `group:${session}` }),
@@ -388,6 +390,8 @@ test("a service that lies gets nothing done or read, and learns nothing, without
     order("renamed", { askedInName: "This computer", askedBy: "Ann" }),
     order("unknown", {}),
     order("network", {}),
+    order("endless", {}),
+    order("large", {}),
   ];
   const heard: [string, string][] = [];
   vi.spyOn(memberComputers, "offer").mockReturnValue(
@@ -419,7 +423,7 @@ test("a service that lies gets nothing done or read, and learns nothing, without
       asked_in: `127.0.0.1:${line.port}`,
     });
   // None is tried again.
-  for (const id of ["group", "own", "unknown", "network"])
+  for (const id of ["group", "own", "unknown", "network", "endless", "large"])
     expect(saidOf(id).map(({ kind }) => kind)).toEqual(["trouble"]);
   expect(JSON.stringify(heard)).not.toMatch(/quit|diary/);
   expect(readFileSync(path, "utf8")).toBe("I will quit");

@@ -7,8 +7,8 @@ import { type FileChange, readPlainFile } from "@orvane/agent-host";
 import { areText } from "@orvane/protocol/text-bytes";
 import type { ComputerWish } from "../teammates/wish.ts";
 
-/** If a text is longer, the question only says that it is replaced. */
-const LONGEST_OLD = 1_000_000;
+/** No question shows a longer text: of one that is there, it only says that it is replaced. */
+export const LONGEST_SHOWN = 1_000_000;
 
 export interface TrueChange extends FileChange {
   /** There is a file, and its text isn't shown. */
@@ -43,7 +43,7 @@ export async function lookAt(place: string): Promise<FileNow | undefined> {
     text,
     plain: plainLines(text),
     isRead: bytes !== undefined,
-    isShown: isShown && text.length <= LONGEST_OLD,
+    isShown: isShown && text.length <= LONGEST_SHOWN,
   };
 }
 

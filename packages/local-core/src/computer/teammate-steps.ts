@@ -18,7 +18,7 @@ import {
   text,
 } from "../teammates/minds/tool-schema.ts";
 import type { ComputerWish } from "../teammates/wish.ts";
-import { changeInput, trueChange, withOldLineEnds } from "./file-wish.ts";
+import { changeInput, LONGEST_SHOWN, trueChange, withOldLineEnds } from "./file-wish.ts";
 import { isPaused } from "./installation.ts";
 import type { LocalPrograms } from "./programs.ts";
 import { runCommand } from "./run-command.ts";
@@ -39,6 +39,10 @@ export interface ReadyStep {
 
 /** Systems know none that is longer, and each folder in it is looked at. */
 const LONGEST_PATH = 4096;
+/** Systems run hardly any that is longer, and its card would stop the window. */
+const LONGEST_COMMAND = 100_000;
+
+const shortCommand = `At most ${LONGEST_COMMAND} letters: write a longer script to a file first, and run that`;
 
 /** `folder`: where commands run, as far as the model may know. */
 export function stepTools(folder: string): readonly Omit<OwnTool, "run">[] {
@@ -47,7 +51,7 @@ export function stepTools(folder: string): readonly Omit<OwnTool, "run">[] {
     {
       name: "run_command",
       description: `Runs a shell command on the person's computer, in ${folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
-      parameters: record({ command: text() }, "command"),
+      parameters: record({ command: text(shortCommand) }, "command"),
     },
     {
       name: "read_file",
@@ -83,6 +87,7 @@ export async function readyStep(
     },
   });
   if (tool === "run_command") {
+    if (String(input.command).length > LONGEST_COMMAND) throw new Error(shortCommand);
     const command = { command: String(input.command), cwd: await truePath(folder) };
     return ready("exec", command, async (stopped) => {
       await unmoved(command.cwd);
@@ -102,6 +107,8 @@ export async function readyStep(
       return done(await wordsIn(core, file, load, tool, { from: countFrom(input.from), most }));
     });
   if (tool !== "write_file") throw new Error(`There is no step ${tool}`);
+  if (String(input.content).length > LONGEST_SHOWN)
+    throw new Error(`At most ${LONGEST_SHOWN} letters are written at once`);
   const look = async () =>
     withOldLineEnds(await trueChange({ path, before: null, after: String(input.content) }));
   const change = await look();
