@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { mergeClassNames } from "../../design/class-names.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { isolateNames, isolateWords } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
@@ -21,7 +22,13 @@ function CommandBox({ text, children }: CommandBoxProps) {
         text={text}
         className="max-h-48 rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed"
       >
-        <pre className="whitespace-pre-wrap break-words">
+        <pre
+          className={mergeClassNames(
+            "whitespace-pre-wrap break-words",
+            // No line of a command can begin where the rest of a long one does, such as of a remark.
+            children.includes("\n") && "[text-indent:3ch_each-line]",
+          )}
+        >
           {withWholeOptions(isolateWords(showGaps(children, gapWords(text))))}
         </pre>
       </LongBox>
