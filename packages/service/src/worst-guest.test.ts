@@ -148,9 +148,16 @@ test("whoever lends a thousand computers fills nobody's list of them", async () 
   const path = "/api/app/computers";
   const computersOf = (one: typeof ann) =>
     one.request<{ computers: ComputerRecord[] }>("GET", path, workspaceId);
+  service.service.core.store.run(
+    "UPDATE agents SET model = '99', computer_id = (SELECT id FROM member_computers)",
+  );
   const { computers } = await computersOf(ann);
   expect(JSON.stringify(computers).length).toBeLessThan(100_000);
-  expect(computers[0]?.capabilities.agents).toMatchObject([{ id: "p", models: [{ id: "0" }] }]);
+  const models = computers.map(({ capabilities }) =>
+    capabilities.agents.flatMap((program) => program.models.map(({ id }) => id)),
+  );
+  // Without any, its agents would seem to have lost their program.
+  expect(new Set(models.map(String))).toEqual(new Set(["0", "0,99"]));
   // Whoever lends it chooses among them.
   const own = (await computersOf(eve)).computers[0]?.capabilities.agents[0];
   expect(own?.models).toHaveLength(350);
