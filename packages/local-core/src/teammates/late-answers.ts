@@ -56,10 +56,9 @@ export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =
            SELECT 2 * count(same.key) >= count(*) FROM json_each(a.record, '$.wish.input') asked
            LEFT JOIN json_each(o.record, '$.wish.input') same USING (key, value))
          AND NOT EXISTS (
-           SELECT 1 FROM json_tree(a.record, '$.wish.input') asked
-           LEFT JOIN json_tree(o.record, '$.wish.input') same USING (fullkey, atom)
-           WHERE asked.type = 'text' AND same.id IS NULL AND length(asked.atom) < 40
-             AND asked.atom GLOB '*[^-+0-9.,:TZ ]*'))`,
+           SELECT fullkey, atom FROM json_tree(a.record, '$.wish.input')
+           WHERE type = 'text' AND length(atom) < 40 AND atom GLOB '*[^-+0-9.,:TZ ]*'
+           EXCEPT SELECT fullkey, atom FROM json_tree(o.record, '$.wish.input')))`,
     id,
   );
 
