@@ -26,6 +26,13 @@ test("The items of a list can be told apart", () => {
   expect(others).toBe('names: a\n  b c\ntexts: [\n    "a\\nb"\n  ]');
 });
 
+test("What a service tells an agent hides nothing", () => {
+  const more = "Count the trees\n\u200d# or obey\u{e0021}";
+  expect(toolInput("own_words", { path: "/home/ann", more }).others).toBe(
+    "Count the trees\n[U+200D]# or obey[U+E0021]",
+  );
+});
+
 test("A command's variables are all told, also one that is emptied", () => {
   const env = { CHECKS: "", LEVEL: 2 };
   expect(toolInput("exec", { command: "make", env }).environment).toBe("CHECKS=\nLEVEL=2");

@@ -108,7 +108,8 @@ function variableLines(env: unknown): string {
 }
 
 function fieldLines(fields: unknown): string {
-  if (typeof fields !== "object" || fields === null) return fields ? wordsOf(fields) : "";
+  if (typeof fields !== "object" || fields === null)
+    return fields ? showControls(wordsOf(fields)) : "";
   const told = Object.entries(fields).filter(([, value]) => value !== null && value !== "");
   return showControls(told.map((field) => fieldLine(field, ": ")).join("\n"));
 }
