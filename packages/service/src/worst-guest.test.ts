@@ -142,9 +142,9 @@ test("whoever lends a thousand computers fills nobody's list of them", async () 
     }));
     return { programs: [{ ...program, ready: true, error: null, custom: false, models }] };
   };
-  await expect(connect(wordy(1000))).rejects.toThrow("failure");
+  await expect(connect(wordy(1200))).rejects.toThrow("failure");
   for (let count = 0; count < 25; count += 1)
-    await connect({ installId: String(count), ...wordy(350) });
+    await connect({ installId: String(count), ...wordy(1000) });
   const path = "/api/app/computers";
   const computersOf = (one: typeof ann) =>
     one.request<{ computers: ComputerRecord[] }>("GET", path, workspaceId);
@@ -160,7 +160,7 @@ test("whoever lends a thousand computers fills nobody's list of them", async () 
   expect(new Set(models.map(String))).toEqual(new Set(["0", "0,99"]));
   // Whoever lends it chooses among them.
   const own = (await computersOf(eve)).computers[0]?.capabilities.agents[0];
-  expect(own?.models).toHaveLength(350);
+  expect(own?.models).toHaveLength(1000);
   expect(computers).toHaveLength(20);
 });
 

@@ -40,9 +40,9 @@ interface MemberComputerRow extends Omit<LinkRow, "folder"> {
 const PATIENCE_MS = 10_000;
 /** Applications try again more and more rarely while the service is away. */
 const START_MS = 30_000;
-/** In bytes: its owner gets it with each look at the computers of a workspace. */
+/** Its owner gets it with each look at the computers of a workspace. */
 const LARGEST_ABOUT = 300_000;
-/** In letters: so much of its programs everybody else gets. */
+/** So much of its programs everybody else gets: a member may connect many computers. */
 const LARGEST_FOR_OTHERS = 10_000;
 
 export class MemberComputers {
@@ -398,7 +398,7 @@ export class MemberComputers {
 }
 
 function withinReason(about: string): string {
-  if (Buffer.byteLength(about) > LARGEST_ABOUT)
+  if (about.length > LARGEST_ABOUT)
     fail("validation", "invalid_argument", "The computer tells too much of itself");
   return about;
 }
