@@ -272,7 +272,13 @@ test("an order that was sent twice before its answer came is done once", async (
   expect(sent()).toHaveLength(1);
 });
 
-test("two quick messages come to one card, with what the second said", async () => {
+test.each([
+  ["", false],
+  [", also with a file", true],
+])("two quick messages come to one card, with what the second said%s", async (_how, hasFile) => {
+  const file = { name: "sum.txt", mimeType: "text/plain", data: btoa("500") };
+  const place = { workspaceId, convStreamId };
+  const attachmentIds = hasFile ? [await core.attach(place, file)] : [];
   let begin = () => {};
   const held = (response: ServerResponse) => {
     begin = () =>
@@ -280,10 +286,12 @@ test("two quick messages come to one card, with what the second said", async () 
   };
   await say("Charge Ben", held, invoice("Ben", 500), { text: "Sent." });
   await core.until(() => server.requests.length === 1);
-  await core.send(workspaceId, convStreamId, "500, please");
+  await core.send(workspaceId, convStreamId, "500, please", { attachmentIds });
   begin();
   await isAsked();
   expect((await card()).input).toEqual({ to: "Ben", total: 500 });
+  const shown = JSON.stringify(core.core.store.values("SELECT body FROM messages"));
+  expect(shown).not.toMatch(/turn_error|silent_turn|isCutOff/);
   await decide("approve");
   await idle();
   expect(sent()).toHaveLength(1);

@@ -159,11 +159,13 @@ export async function messagesFor(
 
 /**
  * What its person has written since, for a model that held something back for that. Whoever brings files
- * gets an answer of their own.
+ * gets an answer of their own: undefined where that one does all that is still open, and this one ends.
+ * Nobody would take up the rest of a job.
  */
-export function saidSince(store: Store, task: Task, seq: number): Told {
+export function saidSince(store: Store, task: Task, seq: number): Told | undefined {
   const rows = latestAfter(store, task, seq).filter(({ author_kind: kind }) => kind === "user");
-  if (rows.some((row) => filesOf(store, row).length > 0)) return { messages: [], heardSeq: seq };
+  if (rows.some((row) => filesOf(store, row).length > 0))
+    return task.note === null || task.note.isAgain ? undefined : { messages: [], heardSeq: seq };
   const goesOn = "I haven't done that yet. I go on with it, unless you want something else now.";
   return {
     messages: [

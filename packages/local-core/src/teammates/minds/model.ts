@@ -4,7 +4,9 @@
 import { type Model, type ModelServers, ModelTrouble, type Talk } from "@orvane/model-servers";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reservations } from "../../workspace/spending.ts";
+import { isEmpty } from "../answer-message.ts";
 import type { Reply } from "../answers/reply.ts";
+import { refusalFor } from "../approval.ts";
 import { askerOf } from "../asker.ts";
 import { personLocale, say } from "../spoken/spoken.ts";
 import type { Turns } from "../turns.ts";
@@ -14,6 +16,7 @@ import { messagesFor, saidSince, shorterMemories, type Told } from "./model-mess
 import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
 import { costOf, noteUse } from "./model-use.ts";
+import { FAILED } from "./tool-uses.ts";
 
 export interface ModelMindNeeds extends ModelToolNeeds {
   readonly models: ModelServers;
@@ -29,6 +32,7 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
     try {
       await converse(core, task, sheet, draft, tools);
     } catch (error) {
+      if (error instanceof LeftToNext) return leftToNext(tools.reply());
       trouble = troubleOf(core, task, error);
     }
     const reply = tools.reply();
@@ -44,6 +48,16 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
     const locale = personLocale(core, askerOf(core.store, task) ?? "");
     return isAwaited ? { ...reply, text: say(locale, "done.silent") } : reply;
   };
+}
+
+/** The next answer does what this one was asked for, too. */
+class LeftToNext extends Error {}
+
+/** What was held back is no news, and where there is nothing else, no message is left. */
+function leftToNext(reply: Reply): Reply {
+  const held = FAILED + refusalFor("held");
+  const left = { ...reply, uses: reply.uses?.filter(({ answer }) => answer !== held) ?? [] };
+  return isEmpty(left, false) ? left : { ...left, isCutOff: true };
 }
 
 async function converse(
@@ -83,7 +97,9 @@ async function converse(
         draft.endParagraph();
         if (!tools.isHeldBack) return [];
         tools.isHeldBack = false;
-        return hear(saidSince(core.store, task, heardSeq));
+        const told = saidSince(core.store, task, heardSeq);
+        if (!told) throw new LeftToNext();
+        return hear(told);
       },
     });
   };
