@@ -11,6 +11,7 @@ import {
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { deferred } from "../deferred.ts";
 import { schemaSteps } from "../store/schema.ts";
 import { TestCore } from "../test-core.ts";
 
@@ -350,11 +351,12 @@ describe("a job", () => {
 });
 
 test.each([
-  ["one talk", "stream"],
-  ["a thread for each question", "thread"],
+  ["in one talk", "stream", false],
+  ["with a thread for each question", "thread", false],
+  ["where that stood in the thread of another question", "thread", true],
 ])(
-  "behind a broken answer in a group with %s, another spelling is no other order",
-  async (_talk, reply_mode) => {
+  "behind a broken answer in a group %s, another spelling is no other order",
+  async (_where, reply_mode, isReply) => {
     const groupId = core.core.store.value<string>("SELECT id FROM groups");
     await core.call("PATCH", `/api/app/groups/${groupId}`, { reply_mode });
     convStreamId = `group:${groupId}`;
@@ -364,8 +366,11 @@ test.each([
       await decide("approve", reach);
       await idle();
     }
+    const threads = "SELECT record ->> '$.streamId' FROM approvals";
+    if (isReply) convStreamId = core.core.store.values<string>(threads).at(-1) ?? "";
     await say("@Milo charge Ben", invoice("Ben"), breakOff);
     await core.until(() => sent().length === 3 && isIdle());
+    convStreamId = `group:${groupId}`;
     await say("@Milo please go on", invoice("Ben Berg"), { text: "Sent." });
     await isAsked();
     expect(sent()).toHaveLength(3);
@@ -378,19 +383,26 @@ test.each([
 );
 
 describe("a colleague to whom an invoice was handed on", () => {
-  const handOn = { name: "hand_to_teammates", input: { names: ["Wren"], message: "Charge Ben" } };
-  /** What was handed to Wren, it can't hand on: its questions are told from Milo's by that. */
-  async function haveWren(...said: readonly TestAnswer[]): Promise<void> {
-    await allowAlways(invoice("Ann"));
-    const left = [...said];
+  const handOn = (...names: readonly string[]) => ({
+    tools: [{ name: "hand_to_teammates", input: { names, message: "Charge Ben" } }],
+  });
+  /** Each says what is its own, and then no more than that. */
+  function have(said: Readonly<Record<string, TestAnswer[]>>): void {
     const next = (response: ServerResponse) => {
-      const offered = server.requests.at(-1)?.tools?.map((tool) => tool.function.name);
-      const answer = offered?.includes(handOn.name) ? { text: "Wren has it." } : left.shift();
+      const told = JSON.stringify(server.requests.at(-1)?.messages[0]);
+      const name = Object.keys(said).find((one) => told.includes(`You are ${one},`)) ?? "";
+      const answer = said[name]?.shift() ?? { text: "Done." };
       if (typeof answer === "function") answer(response);
-      else server.say(response, answer ?? {});
+      else server.say(response, answer);
     };
-    await say("Have Wren charge Ben", { tools: [handOn] }, next);
-    await core.until(() => sent().length === 1 && left.length === 0);
+    server.answers = [next];
+  }
+  const isMiloIdle = () => core.core.turns.in(convStreamId).length === 0;
+  async function haveWren(...said: TestAnswer[]): Promise<void> {
+    await allowAlways(invoice("Ann"));
+    have({ Milo: [handOn("Wren")], Wren: said });
+    await core.send(workspaceId, convStreamId, "Have Wren charge Ben");
+    await core.until(() => sent().length === 1 && said.length === 0);
   }
 
   test.each([
@@ -419,11 +431,42 @@ describe("a colleague to whom an invoice was handed on", () => {
     ["has told of it", { text: "Sent." }, "Ben"],
   ])("%s: other orders are done unasked", async (_how, end, to) => {
     await haveWren(invoice("Ben"), end);
-    await core.until(() => core.core.turns.in(convStreamId).length === 0);
+    await core.until(isMiloIdle);
     if (to === "Ben") await idle();
     await say(`One for ${to}, too`, invoice(to), { text: "Sent." });
-    await core.until(() => core.core.turns.in(convStreamId).length === 0);
+    await core.until(isMiloIdle);
     expect(sent()).toHaveLength(2);
+  });
+
+  test("breaks off while others are at work: that takes one yes, also where more is handed on", async () => {
+    await allowAlways(invoice("Ann"));
+    const end = deferred<void>();
+    const held = (response: ServerResponse) => void end.promise.then(() => void response.destroy());
+    const done = { text: "Done." };
+    have({
+      Milo: [handOn("Wren", "Ines"), done, invoice("Cy"), done, invoice("Ben Berg")],
+      Wren: [invoice("Ben"), held],
+      Ines: [silence],
+    });
+    const { turns } = core.core;
+    const isLeft = (atWork: number) => () => open().length > 0 || turns.all.length === atWork;
+    const order = async (content: string, atWork: number) => {
+      await core.send(workspaceId, convStreamId, content);
+      await core.until(isLeft(atWork));
+    };
+    await order("Have Ben charged", 2);
+    await order("Charge Cy", 2);
+    end.resolve();
+    await core.until(isLeft(1));
+    await order("Then do it yourself", 1);
+    expect(sent()).toHaveLength(2);
+    await decide("approve");
+    await core.until(isLeft(1));
+    for (const to of ["Dee", "Eve"]) {
+      have({ Milo: [handOn("Wren")], Wren: [invoice(to)] });
+      await order(`Have Wren charge ${to}`, 1);
+    }
+    expect(sent()).toHaveLength(5);
   });
 });
 

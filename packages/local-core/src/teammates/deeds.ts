@@ -84,24 +84,29 @@ const named = ({ conversation, agent, ...asking }: AskingFor) => ({
 const UNTOLD = `told_at IS NULL AND conversation_id = @conversationId AND agent_id = @agentId
   AND record ->> '$.personId' = @personId AND record ->> '$.streamId' = @streamId`;
 
-/**
- * Done for the latest that was said where the question was asked: colleagues to whom that was handed on
- * have a conversation of their own, and each question in a group may have its thread. Nothing there tells
- * when its person has heard of it: it counts until they were told of a later one here.
- */
-const ofThisTalk = (later = "") => `question IN (
+/** What is handed on has a conversation of its own, and goes back to words in this one. */
+const NEARBY = `(conversation_id = @conversationId OR question IN (
     SELECT id FROM messages WHERE thread_root_id IS NULL
       AND conversation_id = (SELECT conversation_id FROM messages WHERE id = @question)
-    ORDER BY seq DESC LIMIT 100)
-  AND NOT EXISTS (SELECT 1 FROM approvals WHERE conversation_id = @conversationId
-    AND account_id = @ownerId AND told_at IS NOT NULL AND rowid > d.rowid ${later})`;
+    ORDER BY seq DESC LIMIT 100))`;
 
-/** What an answer there did that has broken off since: nobody is at work on its question, or asks for a yes. */
-const LEFT_THERE = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.personId' = @personId
-  AND ${ofThisTalk()} AND (agent_id = @agentId OR conversation_id <> @conversationId)
-  AND question NOT IN (
-    SELECT ifnull(body ->> '$.question', m.id) FROM turns JOIN messages m ON m.id = answers_id
-    UNION ALL SELECT question FROM approvals WHERE status = 'pending')`;
+const ASKED_AT = "(SELECT created_at FROM messages WHERE id = @question)";
+
+/** Nothing else tells when its person has heard of what a broken answer did elsewhere. */
+const knewOfLater = (such: string) => `EXISTS (SELECT 1 FROM approvals WHERE ${NEARBY}
+  AND account_id = @ownerId AND rowid > d.rowid AND question <> d.question
+  AND told_at < ${ASKED_AT} AND ${such})`;
+
+/**
+ * Done by an answer elsewhere that has broken off: nobody is at work on it, or asks for a yes. It takes one
+ * card for whatever comes up.
+ */
+const LEFT_NEARBY = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.personId' = @personId
+  AND ${NEARBY} AND (agent_id = @agentId OR conversation_id <> @conversationId)
+  AND (question, agent_id) NOT IN (
+    SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
+    UNION ALL SELECT question, agent_id FROM approvals WHERE status = 'pending')
+  AND NOT ${knewOfLater("record ->> '$.shown.covers' = 'all'")}`;
 
 /**
  * How often the very same was done, or may have been, for this question, or before it without its person
@@ -115,15 +120,13 @@ export function doneBefore(
   id: string | null = null,
 ): DoneBefore | undefined {
   if (wish.kind === "connector" && (wish.isReading || wish.isRepeatable)) return undefined;
-  const isNews =
-    "(told_at IS NULL OR told_at > (SELECT created_at FROM messages WHERE id = @question))";
   return store.get<DoneBefore>(
     `SELECT callsign AS agent_name, count(*) AS count
      FROM approvals d JOIN agents a ON a.id = d.agent_id
      WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
        AND (question = @question AND question <> ''
-         OR conversation_id = @conversationId AND ${isNews}
-         OR ${ofThisTalk("AND print = @print")} AND ${isNews})
+         OR ${NEARBY} AND (told_at IS NULL OR told_at > ${ASKED_AT})
+           AND NOT ${knewOfLater("print = @print")})
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
@@ -142,7 +145,7 @@ export function isFurther(store: Store, asking: AskingFor, wish: ToolWish): bool
   if (agent.program !== null || question === "" || question.includes(" ")) return true;
   return store.has(
     `SELECT 1 FROM approvals d
-     WHERE (question = @question OR ${UNTOLD} OR ${LEFT_THERE})
+     WHERE (question = @question OR ${UNTOLD} OR ${LEFT_NEARBY})
        AND status NOT IN ('pending', 'rejected', 'expired')
        AND (record ->> '$.wish.kind' = 'computer' OR record ->> '$.wish.kind' = 'connector'
          AND (status <> 'failed' OR record ->> '$.wish.isReading'))
