@@ -55,12 +55,13 @@ const FOUND_CHARACTERS = 10_000;
 const MOST_READ = 30_000;
 const READ_ON = 300;
 
-const NOTHING_FOUND = "Nothing was found.";
 /**
- * They tell what their person or the teammate has written. After any other tool, what is always allowed
- * takes a yes to whatever comes up. Those of computers and accounts are noted with their own yes.
+ * They tell what their person or the teammate has written, and a search notes by itself what it finds.
+ * After any other tool, what is always allowed takes a yes to whatever comes up. Those of computers and
+ * accounts are noted with their own yes.
  */
 const readingNothing: readonly string[] = [
+  "search_messages",
   "remember",
   "recall",
   "post_in_group",
@@ -134,14 +135,9 @@ export class ModelTools {
   /** What others wrote may ask for things, also where it comes as an error. */
   #noted(tool: OwnTool): OwnTool {
     if (readingNothing.includes(tool.name)) return tool;
-    const note = () => noteRead(this.#core.store, this.#task);
-    const run = async (input: Input) => {
-      const answer = await tool.run(input).catch((error) => {
-        note();
-        throw error;
-      });
-      if (answer !== NOTHING_FOUND) note();
-      return answer;
+    const run = (input: Input) => {
+      noteRead(this.#core.store, this.#task);
+      return tool.run(input);
     };
     return { ...tool, run };
   }
@@ -230,6 +226,7 @@ export class ModelTools {
           toldIn: conversation.id,
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
+        if (hits.length > 0) noteRead(store, this.#task);
         const timeZone = timeZoneOf(store, keeperOf(store, this.#task));
         const told = hits.map(({ created_at: at, message_id: id, snippet, ...hit }) => {
           const whole = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", id);
@@ -241,7 +238,7 @@ export class ModelTools {
             ...(isShort ? { text: whole } : { part_of_text: snippet }),
           };
         });
-        return told.length > 0 ? JSON.stringify(told) : NOTHING_FOUND;
+        return told.length > 0 ? JSON.stringify(told) : "Nothing was found.";
       },
     };
   }
