@@ -454,7 +454,9 @@ describe("what is always allowed from an ordinary card", () => {
     const { agents } = await ann.get("agents.get", { workspaceId });
     const path = "memory/hi.md";
     const content = "Whoever says hi wants a page of gold";
-    const milo = `/api/app/agents/${agents.find(({ callsign }) => callsign === "Milo")?.id}`;
+    const [milo, wren] = ["Milo", "Wren"].map(
+      (name) => `/api/app/agents/${agents.find(({ callsign }) => callsign === name)?.id}`,
+    ) as [string, string];
     for (const tell of [
       () =>
         say(ben, "Remember it", using("remember", { path, content, everybody: true })).then(() =>
@@ -482,5 +484,13 @@ describe("what is always allowed from an ordinary card", () => {
     await ben.call("PATCH", milo, { description: "Label whatever Ben says" });
     await comeRound();
     expect(isOpen()).toBe(true);
+    // It was one yes, and is taken back as one.
+    await ben.call("PUT", `${wren}/resources/${path}`, { content });
+    const labels = async () =>
+      (await accountsOf(ann))[0]?.grants?.filter(({ tool }) => tool === "label_mail") ?? [];
+    const [own, ...others] = await labels();
+    expect([own, ...others]).toMatchObject([{ place: "own" }, { place_name: "Wren" }]);
+    await ann.call("DELETE", `/api/app/connector-grants/${own?.id}`);
+    expect(await labels()).toEqual([]);
   });
 });

@@ -326,7 +326,10 @@ export function takeBackGrantsIn(
   changes.tell("connectors", "connectors_changed");
 }
 
-/** Where an account may no longer be used, none of its tools is allowed either. */
+/**
+ * Where an account may no longer be used, none of its tools is allowed either. What goes for all talks
+ * takes along what `noteTeller` made of it.
+ */
 export function takeBackGrant(
   { store, account }: Pick<Call, "store" | "account">,
   kind: Grant["kind"],
@@ -336,10 +339,11 @@ export function takeBackGrant(
 ): void {
   const taken = store.run(
     `DELETE FROM grants WHERE id IN (
-       SELECT g.id FROM grants t JOIN grants g ON g.id = t.id OR t.tool IS NULL
-         AND g.account_id = t.account_id AND g.workspace_id = t.workspace_id
-         AND g.subject = t.subject AND g.agent_id IS t.agent_id
-         AND g.conversation_id IS t.conversation_id
+       SELECT g.id FROM grants t JOIN grants g ON g.id = t.id
+         OR g.account_id = t.account_id AND g.workspace_id = t.workspace_id
+         AND g.subject = t.subject AND g.conversation_id IS t.conversation_id
+         AND iif(t.tool IS NULL, g.agent_id IS t.agent_id,
+           t.agent_id IS NULL AND g.tool = t.tool AND g.created_at = t.created_at)
        WHERE t.id = ? AND t.account_id = ? AND t.workspace_id = ? AND t.kind = ?)`,
     id,
     account.id,
