@@ -399,10 +399,10 @@ describe("a colleague to whom an invoice was handed on", () => {
   }
   const isMiloIdle = () => core.core.turns.in(convStreamId).length === 0;
   async function haveWren(...said: TestAnswer[]): Promise<void> {
-    await allowAlways(invoice("Ann"));
+    await allowAlways(invoice("Ann"), letters);
     have({ Milo: [handOn("Wren")], Wren: said });
     await core.send(workspaceId, convStreamId, "Have Wren charge Ben");
-    await core.until(() => sent().length === 1 && said.length === 0);
+    await core.until(() => tools.calls.length === 1 && said.length === 0);
   }
 
   test.each([
@@ -425,17 +425,18 @@ describe("a colleague to whom an invoice was handed on", () => {
     expect(sent()).toHaveLength(4);
   });
 
-  test.each<[string, TestAnswer, string]>([
-    ["is still at work", silence, "Cy"],
-    ["waits for another yes", invoice("Dee"), "Cy"],
-    ["has told of it", { text: "Sent." }, "Ben"],
-  ])("%s: other orders are done unasked", async (_how, end, to) => {
-    await haveWren(invoice("Ben"), end);
+  test.each<[string, TestAnswer[], string]>([
+    ["is still at work", [invoice("Ben"), silence], "Cy"],
+    ["waits for another yes", [invoice("Ben"), invoice("Dee")], "Cy"],
+    ["has told of it", [invoice("Ben"), { text: "Sent." }], "Ben"],
+    ["has only looked, and broken off", [letters, breakOff], "Ben"],
+  ])("%s: other orders are done unasked", async (_how, said, to) => {
+    await haveWren(...said);
     await core.until(isMiloIdle);
     if (to === "Ben") await idle();
     await say(`One for ${to}, too`, invoice(to), { text: "Sent." });
     await core.until(isMiloIdle);
-    expect(sent()).toHaveLength(2);
+    expect(tools.calls).toHaveLength(2);
   });
 
   test("breaks off while others are at work: that takes one yes, also where more is handed on", async () => {

@@ -102,7 +102,8 @@ const knewOfLater = (such: string) => `EXISTS (SELECT 1 FROM approvals WHERE ${N
  * card for whatever comes up.
  */
 const LEFT_NEARBY = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.personId' = @personId
-  AND ${NEARBY} AND (agent_id = @agentId OR conversation_id <> @conversationId)
+  AND ${NEARBY}
+  AND iif(conversation_id = @conversationId, agent_id = @agentId, record ->> '$.wish.isReading' IS NULL)
   AND (question, agent_id) NOT IN (
     SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
     UNION ALL SELECT question, agent_id FROM approvals WHERE status = 'pending')
