@@ -32,7 +32,7 @@ const previewKinds = new Map(
     video: films,
     audio: sounds,
     text: `txt md markdown log csv tsv html htm ${data} ${source}`,
-  }).flatMap(([kind, extensions]) =>
+  } satisfies Partial<Record<ArtifactKind, string>>).flatMap(([kind, extensions]) =>
     extensions.split(" ").map((extension) => [extension, kind as ArtifactKind] as const),
   ),
 );
