@@ -42,8 +42,10 @@ export async function checkShapes() {
 function whatIsNew(before, now, path = "", word = "") {
   if (!isShape(before) || !isShape(now)) return [];
   return Object.entries(now).flatMap(([name, part]) => {
-    if (Object.hasOwn(before, name))
-      return whatIsNew(before[name], part, schemaWord.test(name) ? path : `${path}${name}.`, name);
+    // Records that need nothing have no list of it.
+    const known = before[name] ?? (name === "required" && before.properties ? {} : undefined);
+    if (known !== undefined)
+      return whatIsNew(known, part, schemaWord.test(name) ? path : `${path}${name}.`, name);
     return /^(required|enum|anyOf)$/.test(word) && !mayDiffer.test(path) ? [path + name] : [];
   });
 }
@@ -56,7 +58,9 @@ const mayDiffer = /^(Core(Queries|Commands|Events)|WebRoutes)\.(.*\.errors\.)?$/
 /** Lists go by what stands in them, in any order. @param {string} schema */
 const readSchema = (schema) =>
   JSON.parse(schema.replace(/"const":([^,}]+)/g, '"enum":[$1]'), (_name, part) =>
-    Array.isArray(part) ? Object.fromEntries(part.map((one) => [nameOf(one), one])) : part,
+    Array.isArray(part)
+      ? Object.fromEntries(part.map((one) => [nameOf(one), one ?? "null"]))
+      : part,
   );
 
 /** Kinds of record go by their fixed texts, or else by what they need. @param {any} one */
