@@ -21,12 +21,11 @@ const smallKana = /^[ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャ�
 /**
  * How far a character stands to the right and above its usual place where text runs down, in ems.
  * Fonts have a second glyph for it, which has to be fetched first; it differs by little. Those
- * for Taiwan and Hong Kong have commas in the middle, where they stay. The context has the font,
- * and begins texts at their left.
+ * for Taiwan and Hong Kong have commas in the middle, well above the baseline, where they stay.
+ * The context has the font.
  */
 export function verticalShiftOf(context: Context2d, text: string): number {
   if (!cornerMarks.test(text)) return smallKana.test(text) ? 0.12 : 0;
-  const { width, actualBoundingBoxLeft, actualBoundingBoxRight } = context.measureText(text);
-  const middle = (actualBoundingBoxRight - actualBoundingBoxLeft) / 2;
-  return middle > 0.35 * width ? 0 : 0.6;
+  const { width, actualBoundingBoxDescent } = context.measureText(text);
+  return actualBoundingBoxDescent < -0.1 * width ? 0 : 0.6;
 }
