@@ -3,7 +3,6 @@
 
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
-import { drawingsOf } from "./walk-page.ts";
 
 const layers: readonly PageLayer[] = ["background", "header", "body", "notes", "footer"];
 
@@ -45,10 +44,11 @@ function paragraphsIn(block: BlockNode): readonly ParagraphNode[] {
   );
 }
 
-function boxesOf(paragraph: ParagraphNode, areAnchored: boolean): readonly ParagraphNode[] {
-  return drawingsOf(paragraph).flatMap(({ drawing, textBoxes }) =>
-    (drawing.anchorLayer !== undefined) === areAnchored
-      ? textBoxes.flatMap(({ story }) => asRead(story.blocks))
-      : [],
-  );
+function boxesOf(
+  { drawings, textBoxes }: ParagraphNode,
+  areAnchored: boolean,
+): readonly ParagraphNode[] {
+  const wanted = drawings.filter(({ anchorLayer }) => (anchorLayer !== undefined) === areAnchored);
+  const ids = new Set(wanted.flatMap(({ textBoxIds }) => textBoxIds));
+  return textBoxes.flatMap(({ id, story }) => (ids.has(id) ? asRead(story.blocks) : []));
 }

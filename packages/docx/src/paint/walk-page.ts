@@ -38,12 +38,9 @@ interface PlacedBlock {
   readonly layer: PageLayer;
 }
 
-interface ShownDrawing {
+interface PlacedDrawing {
   readonly drawing: DrawingNode;
   readonly textBoxes: readonly TextBoxNode[];
-}
-
-interface PlacedDrawing extends ShownDrawing {
   readonly frame: PaintFrame;
 }
 
@@ -143,8 +140,8 @@ class PageWalk {
         visitor.placements?.(placements, { ...context, line }, escapes ? escaped : frame);
     }
     if (borders.length > 0) visitor.borders?.(borders, frame);
-    for (const one of drawingsOf(paragraph))
-      if (!one.drawing.anchorLayer) this.#drawing({ ...one, frame });
+    for (const one of drawingsOf(paragraph, frame))
+      if (!one.drawing.anchorLayer) this.#drawing(one);
   }
 
   #table({ source, rows, borders }: TableNode, frame: PaintFrame): void {
@@ -249,19 +246,19 @@ function turned(frame: PaintFrame, transform: Affine): PaintFrame {
   return { ...frame, pointToPage: multiply(frame.pointToPage, transform) };
 }
 
-/** The drawings of a paragraph with the boxes that are painted with them. */
-export function drawingsOf({ drawings, textBoxes }: ParagraphNode): ShownDrawing[] {
+function drawingsOf({ drawings, textBoxes }: ParagraphNode, frame: PaintFrame): PlacedDrawing[] {
   if (drawings.length === 0) return [];
   const boxes = new Map(textBoxes.map((box) => [box.id, box]));
   return drawings.map((drawing) => ({
     drawing,
     textBoxes: drawing.textBoxIds.flatMap((id) => boxes.get(id) ?? []),
+    frame,
   }));
 }
 
 function anchoredDrawings(node: BlockNode, frame: PaintFrame): PlacedDrawing[] {
   if (node.kind === "paragraph")
-    return drawingsOf(node).flatMap((one) => (one.drawing.anchorLayer ? { ...one, frame } : []));
+    return drawingsOf(node, frame).filter(({ drawing }) => drawing.anchorLayer);
   return node.rows.flatMap(({ cells }) =>
     cells.flatMap(({ blocks, verticalText }) => {
       const inner = verticalText ? turned(frame, verticalText.transform) : frame;
