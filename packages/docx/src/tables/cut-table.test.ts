@@ -12,6 +12,7 @@ const cell = (content: string, properties = "") =>
   `<w:tc><w:tcPr><w:tcW w:w="1600" w:type="dxa"/>${properties}</w:tcPr>${content}</w:tc>`;
 const row = (cells: string, properties = "") =>
   `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
+const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
 const exact = (twips: number) => `<w:trHeight w:val="${twips}" w:hRule="exact"/>`;
 const table = (rows: string) =>
   `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="1600"/><w:gridCol w:w="1600"/></w:tblGrid>${rows}</w:tbl>`;
@@ -26,6 +27,11 @@ test.each<[string, string, readonly string[]]>([
     "that may not be cut begins the next page",
     lines("p", 4) + table(row(cell(lines("a", 5)) + cell(lines("b", 1)), "<w:cantSplit/>")),
     ["p0 p1 p2 p3", "[a0/a1/a2/a3/a4|b0] end"],
+  ],
+  [
+    "that may not be cut stands whole where headings would take its room",
+    table(heading + row(cell(paragraph("b"))) + row(cell(lines("a", 8)), "<w:cantSplit/>")),
+    ["[h;b]", "[a0/a1/a2/a3/a4/a5/a6/a7]", "end"],
   ],
   [
     "needs room for the space below its text",
@@ -90,7 +96,6 @@ test.each([
 });
 
 test("headings stand above a row that no page can hold", () => {
-  const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
   const high = row(cell(lines("a", 20)), "<w:cantSplit/>");
   const pages = pagesOf(`${table(heading + row(cell(lines("b", 6))) + high)}${page}`);
   expect(pages.map(({ roots }) => blockText(roots[0]!.node).slice(0, 3))).toEqual(
@@ -124,7 +129,6 @@ test.each([
 ])(
   "a row %s begins below its heading, which would follow it to the next",
   (_name, high, wanted) => {
-    const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
     const pages = pagesOf(`${table(heading + high)}${paragraph("end")}${page}`);
     expect(pages.map(({ roots }) => blockText(roots[0]!.node))).toEqual(wanted);
   },

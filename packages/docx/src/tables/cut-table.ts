@@ -86,7 +86,7 @@ function takeRowsBelow(
     const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
     const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
-    const taken = takeRow(row, at, room, merges);
+    const taken = takeRow(row, at, room, merges, band.freshHeightPt - rulePt);
     if (!taken) break;
     const { piece, next } = taken;
     const isComplete = next.rowIndex > at.rowIndex;
@@ -225,6 +225,7 @@ function takeRow(
   at: TableCursor,
   room: FlowRoom,
   merges: MergedCells,
+  withoutHeadingsPt = room.freshHeightPt,
 ): TakenRow | undefined {
   const { rowIndex, cells } = at;
   const isStart = cells.length === 0;
@@ -250,7 +251,10 @@ function takeRow(
   const heightPt = Math.max(leastPt, piece.heightPt);
   if (isComplete && fits(heightPt, room.heightPt)) return { piece: { ...piece, heightPt }, next };
   if (!room.mustTake) {
-    if (isStart && cantSplit && !fits(room.freshHeightPt, room.heightPt)) return undefined;
+    const hasMoreRoom = () =>
+      !fits(room.freshHeightPt, room.heightPt) ||
+      fitsFreshPage(fill, { ...room, freshHeightPt: withoutHeadingsPt });
+    if (isStart && cantSplit && hasMoreRoom()) return undefined;
     const isOnePiece = isStart && (isHeader || !fits(leastPt, room.heightPt));
     if (isOnePiece && fitsFreshPage(fill, room)) return undefined;
     const stuck = piece.fits.filter(isStuck).length;
