@@ -2,7 +2,7 @@
 // dialog took over.
 
 import { type RefObject, useLayoutEffect, useRef } from "react";
-import { composerOf, focusWhatShows, focusZoneOf } from "./focus.ts";
+import { currentComposer, focusWhatShows, focusZoneOf } from "./focus.ts";
 import { composesWords } from "./keys.ts";
 
 export type HandOff = RefObject<boolean>;
@@ -16,7 +16,7 @@ function openerOf(element: Element | null): Element | null {
   const isByKeys = element?.matches(":focus-visible") === true;
   const isElsewhere = ["artifact", "keep"].includes(focusZoneOf(opener) ?? "");
   if (isByKeys || isElsewhere || !composesWords(document.documentElement.lang)) return opener;
-  return composerOf(opener) ?? opener;
+  return currentComposer() ?? opener;
 }
 
 export function useDialogFocusReturn(
@@ -30,7 +30,7 @@ export function useDialogFocusReturn(
     wasOpen.current = open;
     if (open) {
       before.current = openerOf(document.activeElement);
-      composerBefore.current = composerOf(null);
+      composerBefore.current = currentComposer();
       if (handedOff) handedOff.current = false;
     }
   }
@@ -38,7 +38,7 @@ export function useDialogFocusReturn(
     // Who has chosen a conversation meanwhile writes there.
     const isWriting = document.activeElement?.matches("[data-composer]") === true;
     if (handedOff?.current || isWriting) return false;
-    const composer = composerOf(null);
+    const composer = currentComposer();
     if (composer && composer !== composerBefore.current) return composer;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)

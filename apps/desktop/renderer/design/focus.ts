@@ -1,6 +1,8 @@
 // Who has the keys: the part of the window in which the user works, a composer, or the
 // dialog in front of it all. When what had the focus goes away, something else gets it.
 
+import { flushSync } from "react-dom";
+
 export type FocusZone = "artifact" | "thread" | null;
 
 /** "keep" where the place says nothing, as in menus and dialogs. */
@@ -10,6 +12,16 @@ export function focusZoneOf(element: Element | null): FocusZone | "keep" {
   if (element.closest("[data-thread-panel]")) return "thread";
   const floats = element.closest('[data-base-ui-portal], [role="dialog"]') !== null;
   return floats || !element.closest("#root") ? "keep" : null;
+}
+
+/** Whether somebody works beside a conversation: in a thread of it, or in the file over that. */
+let isBeside = false;
+
+export const worksBeside = (): boolean => isBeside;
+
+function follow(element: Element | null): void {
+  const zone = focusZoneOf(element);
+  if (zone !== "keep") isBeside = zone !== null;
 }
 
 /** Nobody hears of these moves of the focus: fields do something when they get or lose it. */
@@ -26,7 +38,7 @@ const COMPOSER = "textarea[data-composer]";
 export type ComposerSurface = "main" | "thread";
 
 const composerIn = (surface: ComposerSurface) =>
-  document.querySelector<HTMLElement>(`[data-composer-surface="${surface}"] ${COMPOSER}`);
+  document.querySelector<HTMLTextAreaElement>(`[data-composer-surface="${surface}"] ${COMPOSER}`);
 
 export function focusComposer(surface: ComposerSurface): void {
   const composer = composerIn(surface);
@@ -90,12 +102,10 @@ export function composerNear(element: Element | null): HTMLTextAreaElement | nul
 }
 
 /** The keys belong to this composer when nothing else wants them. */
-export function composerOf(element: Element | null): HTMLTextAreaElement | null {
-  return (
-    composerNear(element) ??
-    document.querySelector<HTMLTextAreaElement>(`[data-composer-surface="main"] ${COMPOSER}`) ??
-    document.querySelector<HTMLTextAreaElement>(COMPOSER)
-  );
+export function currentComposer(): HTMLTextAreaElement | null {
+  const thread = isBeside ? composerIn("thread") : null;
+  if (thread && isSeen(thread)) return thread;
+  return composerIn("main") ?? document.querySelector<HTMLTextAreaElement>(COMPOSER);
 }
 
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
@@ -139,7 +149,7 @@ export async function dismissDialogs(): Promise<void> {
 
 /** The last dialog, or the message box. */
 function frontOf(): HTMLElement | null {
-  return frontDialog() ?? composerOf(null);
+  return frontDialog() ?? currentComposer();
 }
 
 /** A conversation that opens or comes back takes the focus some frames later. */
@@ -167,36 +177,18 @@ export function focusWhatShows(since = performance.now()): void {
 /** For buttons that go away when they are pressed, or can't be pressed again. */
 export const leavesWhenPressed = { "data-leaves": "" };
 
-/** A popover stands elsewhere in the page than the message that it belongs to. */
-function placeOf(button: Element): Element {
-  const popup = button.closest("[data-slot=popover-content]");
-  return (popup && document.querySelector(`[aria-controls="${popup.id}"]`)) ?? button;
-}
-
 function pressAndLeave(event: MouseEvent): void {
   const isByKeys = event.isTrusted && event.detail === 0;
-  const button = isByKeys && (event.target as Element).closest<HTMLElement>("[data-leaves]");
-  const composer = button && !isCovered() && composerOf(placeOf(button));
+  const button = isByKeys && (event.target as Element).closest("[data-leaves]");
+  const composer = button && !isCovered() && currentComposer();
   if (composer) comeBack(composer);
 }
 
-/** Closes what stands beside a message box, and goes to that. */
-export function leaveFor(
-  surface: ComposerSurface,
-  close: () => void,
-  // Nobody else need wait.
-  isByKeys = document.documentElement.dataset.kbdNav !== undefined,
-): void {
-  const go = () => {
-    const composer = composerIn(surface);
-    const isThere = composer !== null && isSeen(composer);
-    if (isThere) comeBack(composer);
-    return isThere;
-  };
-  const isThere = isByKeys && go();
-  close();
-  if (!isByKeys) focusComposer(surface);
-  else if (!isThere) requestAnimationFrame(go);
+/** Closes what stands beside a conversation, and goes to the message box that is in sight then. */
+export function leaveBy(close: () => void): void {
+  flushSync(close);
+  const composer = currentComposer();
+  if (composer) comeBack(composer);
 }
 
 /**
@@ -204,9 +196,12 @@ export function leaveFor(
  * is disabled, and tells so by a blur that leads nowhere.
  */
 export function keepFocus(): () => void {
-  const replace = (lost: HTMLElement, composer: HTMLElement | null) => {
-    if (!isLost()) return;
+  const listening = new AbortController();
+  const { signal } = listening;
+  const replace = (lost: HTMLElement) => {
+    if (signal.aborted || !isLost()) return;
     if (!lost.isConnected || !isSeen(lost)) {
+      const composer = currentComposer();
       if (composer && isSeen(composer) && !isCovered()) comeBack(composer);
       else focusWhatShows();
     }
@@ -215,22 +210,29 @@ export function keepFocus(): () => void {
     const whenDone = new MutationObserver(() => {
       if (lost.isConnected && lost.matches(":disabled")) return;
       whenDone.disconnect();
-      if (!lost.isConnected) replace(lost, composer);
+      if (!lost.isConnected) replace(lost);
       else if (isLost()) lost.focus();
     });
     whenDone.observe(document, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   };
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return;
-    // Nobody can tell any more whose it was once it has gone.
-    const composer = composerOf(target);
     // Whoever took it away may give it to something else in the same frame or the next.
-    requestAnimationFrame(() => requestAnimationFrame(() => replace(target, composer)));
+    requestAnimationFrame(() => requestAnimationFrame(() => replace(target)));
   };
-  document.addEventListener("focusout", onFocusOut);
-  document.addEventListener("click", pressAndLeave, true);
+  const onTurn = ({ target }: Event) => follow(target instanceof Element ? target : null);
+  follow(document.activeElement);
+  // A screen reader presses what has no focus.
+  for (const turn of ["focusin", "pointerdown", "click"])
+    document.addEventListener(turn, onTurn, { signal, capture: true });
+  document.addEventListener("focusout", onFocusOut, { signal });
+  document.addEventListener("click", pressAndLeave, { signal, capture: true });
+  // Presses in the view of a file never reach the page.
+  const off = window.orvane?.artifactView.onPointerDown(() => {
+    isBeside = true;
+  });
   return () => {
-    document.removeEventListener("focusout", onFocusOut);
-    document.removeEventListener("click", pressAndLeave, true);
+    listening.abort();
+    off?.();
   };
 }

@@ -2,7 +2,7 @@
 // letters, and what is pasted. The character itself follows the focus.
 
 import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
-import { composerOf, focusZoneOf, isCovered } from "./focus.ts";
+import { currentComposer, focusZoneOf, isCovered } from "./focus.ts";
 import { composesWords, isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
 
 /** Blanks press buttons and turn pages, so a text begins with another character. */
@@ -48,8 +48,8 @@ const idle = "body, button:not([role], [aria-expanded=true], [data-popup-open])"
 const otherKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock|Tab|Escape|F\d+)$/;
 
 /** A message box, where there is one. Answers whether it has the focus. */
-function goToComposer(focused: Element | null): boolean {
-  const composer = composerOf(focused);
+function goToComposer(): boolean {
+  const composer = currentComposer();
   composer?.focus({ preventScroll: true });
   return composer !== null && document.activeElement === composer;
 }
@@ -59,7 +59,7 @@ export function catchStrayKeys(): () => void {
   const onCapture = (event: KeyboardEvent) => {
     const focused = document.activeElement;
     if (!event.isTrusted || isComposingEvent(event) || otherKeys.test(event.key)) return;
-    if (!isClosing(focused) || isCovered() || !goToComposer(null)) return;
+    if (!isClosing(focused) || isCovered() || !goToComposer()) return;
     event.stopImmediatePropagation();
     // It belonged to what closes, and would begin a line here.
     if (event.key === "Enter") event.preventDefault();
@@ -67,7 +67,7 @@ export function catchStrayKeys(): () => void {
   const onKeyDown = (event: KeyboardEvent) => {
     const focused = document.activeElement;
     if (event.defaultPrevented || !beginsText(event) || takesKeys(focused) || isCovered()) return;
-    goToComposer(focused);
+    goToComposer();
   };
   // Other input methods begin a word only in a field: it needs the focus before the first letter.
   const onClick = ({ detail, target }: MouseEvent) => {
@@ -79,7 +79,7 @@ export function catchStrayKeys(): () => void {
       if (!focused?.matches(idle) || takesKeys(focused) || isCovered()) return;
       const isSelecting = focused === document.body && getSelection()?.isCollapsed === false;
       // Keys go on meaning the file beside the conversation, such as those that close it.
-      if (!isSelecting && focusZoneOf(target) !== "artifact") goToComposer(target);
+      if (!isSelecting && focusZoneOf(target) !== "artifact") goToComposer();
     });
   };
   addEventListener("click", onClick);

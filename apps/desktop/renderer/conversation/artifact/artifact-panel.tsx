@@ -6,7 +6,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
-import { leaveFor } from "../../design/focus.ts";
+import { leaveBy } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -99,9 +99,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     const wider = width < EXPANDED_WIDTH ? EXPANDED_WIDTH : MAX_WIDTH;
     setExpandedTo(expandedTo === 0 ? wider : 0);
   };
-  const surface = hasBackToThread ? "thread" : "main";
-  const goBack = useLatest(() => leaveFor(surface, onClose));
-  const leaveByKey = useLatest(() => leaveFor(surface, onClose, true));
+  const goBack = useLatest(() => leaveBy(onClose));
   const onKeyDown = (event: KeyboardEvent) => {
     const text =
       event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
@@ -114,7 +112,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     }
     if (!isFreeEscape(event)) return;
     event.preventDefault();
-    leaveByKey();
+    goBack();
   };
   const retry = useLatest(() => setAttempt(attempt + 1));
   return (
@@ -153,7 +151,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           workspaceId={workspaceId}
           standaloneWindow={standaloneWindow}
           onTextLoaded={shown.onTextLoaded}
-          onEscape={leaveByKey}
+          onEscape={goBack}
           onOpenDefaultApp={shown.openDefault}
           isOpeningApp={shown.isOpeningApp}
           onSaveAs={shown.saveAs}

@@ -359,18 +359,19 @@ test("Whoever takes something out of a thread's message box goes on writing ther
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveFocus();
 });
 
+const unsent = {
+  local_id: "l1",
+  content: "So do I",
+  entities: [],
+  attachments_preview: [],
+  status: "failed",
+} as const;
+
 test("Whoever sends a message of a thread again by keys goes on writing there", async () => {
   const group = core.answers["conv.open"] as GroupSnapshot;
-  const failed = {
-    local_id: "l1",
-    content: "So do I",
-    entities: [],
-    attachments_preview: [],
-    status: "failed",
-  } as const;
   core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
     id.startsWith("thread:")
-      ? { ...group, conv_stream_id: id, meta: group.messages[0], messages: [], outbox: [failed] }
+      ? { ...group, conv_stream_id: id, meta: group.messages[0], messages: [], outbox: [unsent] }
       : group;
   core.answers["conv.retryOutbox"] = null;
   await page.getByText("The pears are ripe").hover();
@@ -385,6 +386,63 @@ test("Whoever sends a message of a thread again by keys goes on writing there", 
   await userEvent.keyboard("{Enter}and");
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("and");
   expect(core.called("conv.retryOutbox")).toHaveLength(1);
+});
+
+test.each([
+  [
+    "a menu",
+    async () => {
+      await page.getByText("So do I").click({ button: "right" });
+      await expect.element(page.getByRole("menu")).toBeVisible();
+    },
+  ],
+  [
+    "a popover",
+    async () => {
+      await page.getByRole("button", { name: "Failed to send", exact: true }).click();
+      await expect.element(page.getByRole("dialog")).toBeVisible();
+    },
+  ],
+  [
+    "the reactions",
+    async () => {
+      await page.getByText("So do I").click({ button: "right" });
+      await page.getByRole("menuitem", { name: "Add reaction" }).click();
+      await expect.element(page.getByRole("button", { name: "👍" })).toBeVisible();
+    },
+  ],
+  [
+    "a file",
+    async () => {
+      await page.getByRole("button", { name: /list\.txt/ }).click();
+      await expect.element(page.getByPlaceholder("Reply in thread")).not.toBeVisible();
+    },
+  ],
+])("Whoever closes %s over a thread goes on writing there, however soon", async (_name, open) => {
+  const group = core.answers["conv.open"] as GroupSnapshot;
+  const file = { url: "/api/media/list", name: "list.txt", size_bytes: 3, mime_type: "text/plain" };
+  const answer = { ...said("m3", "Moss", "So do I"), attachments: { files: [file] } };
+  const outbox = [{ ...unsent, content: "Ripe?" }];
+  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
+    id.startsWith("thread:")
+      ? { ...group, conv_stream_id: id, meta: group.messages[0], messages: [answer], outbox }
+      : group;
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  // Each row of keys, with a pause between two of them.
+  for (const keys of [["{Escape}at once{Enter}"], ["{Escape}", "soon{Enter}"]]) {
+    await open();
+    for (const [index, pressed] of keys.entries()) {
+      await new Promise((resolve) => setTimeout(resolve, index * 100));
+      await userEvent.keyboard(pressed);
+    }
+  }
+  const convStreamId = "thread:harvest:m1";
+  await vi.waitFor(() =>
+    expect(core.called("conv.sendMessage")).toMatchObject(
+      ["at once", "soon"].map((content) => ({ convStreamId, content })),
+    ),
+  );
 });
 
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {

@@ -8,7 +8,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useSta
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { leaveFor } from "../../design/focus.ts";
+import { leaveBy } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button.tsx";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -78,11 +78,11 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useLayoutEffect(() => {
     if (!panel.current?.previousElementSibling?.checkVisibility()) setTakesFocus(true);
   }, []);
-  const close = () => leaveFor("main", onClose);
+  const close = () => leaveBy(onClose);
   const onKeyDown = (event: KeyboardEvent) => {
     if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();
-    leaveFor("main", onClose, true);
+    close();
   };
   return (
     <aside
