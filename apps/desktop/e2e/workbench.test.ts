@@ -91,6 +91,18 @@ test.each([
   await app.until("!document.querySelector('[role=dialog], [data-local-search-bar]')");
 });
 
+test("Enter pressed twice at once in the menu leaves the draft", async () => {
+  await app.evaluate(`${composer}.focus()`);
+  await app.protocol("Input.insertText", { text: "Not yet" });
+  // Forward, where there is nothing.
+  const [right, down] = ["ArrowRight", "ArrowDown"];
+  for (const key of ["F10", right, right, right, right, down, down]) await press(key);
+  await Promise.all([press("Enter"), press("Enter")]);
+  expect(await app.evaluate(`${composer}.value`)).toBe("Not yet");
+  await app.evaluate(`${composer}.select()`);
+  await press("Backspace");
+});
+
 test("News of a conversation stays unread until a window in use shows it", async () => {
   const row = (name: string) =>
     `[...document.querySelectorAll("[data-row-key]")].find(({ innerText }) => innerText.startsWith("${name}"))`;

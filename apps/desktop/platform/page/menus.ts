@@ -197,6 +197,8 @@ export class PageMenus {
     if (!item?.enabled || item.submenu) return;
     this.#choose(item.item);
     this.close();
+    // The page didn't hear the key that was the menu's. It has the keys again, as after another window.
+    dispatchEvent(new Event("focus"));
   }
 
   #altAlone = false;

@@ -2,6 +2,7 @@
 // dialog in front of it all. When what had the focus goes away, something else gets it.
 
 import { flushSync } from "react-dom";
+import { forgetPressed } from "./held-keys.ts";
 
 export type FocusZone = "artifact" | "thread" | null;
 
@@ -64,7 +65,6 @@ function placeBefore(composer: HTMLElement): HTMLElement {
   application.className = "absolute";
   const place = document.createElement("div");
   place.role = "menuitem";
-  place.dataset.leadsToComposer = "";
   place.className = "outline-none";
   place.tabIndex = -1;
   application.append(place);
@@ -201,6 +201,7 @@ export function keepFocus(): () => void {
   const replace = (lost: HTMLElement) => {
     if (signal.aborted || !isLost()) return;
     if (!lost.isConnected || !isSeen(lost)) {
+      forgetPressed();
       const composer = currentComposer();
       if (composer && isSeen(composer) && !isCovered()) comeBack(composer);
       else focusWhatShows();

@@ -4,35 +4,47 @@
 
 const doesSomething = /^(?: |Enter|Escape|Backspace|Delete)$/;
 
-/** An Enter that follows so soon was meant for the same button: nobody reads a draft in that time. */
+/**
+ * An Enter or a blank that follows another so soon is the same press, held: nobody has read in that
+ * time what has the focus since. Any other key ends that.
+ */
 const TWICE_MS = 300;
 
-let pressed:
-  | { readonly code: string; readonly focused: Element | null; readonly at: number }
-  | undefined;
+interface Press {
+  readonly key: string;
+  /** Null where it counts nowhere. */
+  readonly focused: Element | null;
+  readonly at: number;
+}
+
+let pressed: Press = { key: "", focused: null, at: 0 };
 
 function onKeyDown(event: KeyboardEvent): void {
-  const { key, code, repeat, timeStamp: at } = event;
+  // What the page passes on counts where it was pressed.
+  if (!event.isTrusted) return;
+  const { key, repeat, timeStamp: at } = event;
   const focused = document.activeElement;
-  // It comes once more, to the message box.
-  if (focused?.matches("[data-leads-to-composer]")) return;
-  const isTwice = key === "Enter" && pressed?.code === code && at - pressed.at < TWICE_MS;
-  if (!repeat && !(isTwice && focused?.matches("[data-composer]"))) pressed = { code, focused, at };
-  else if (doesSomething.test(key) && (pressed?.code !== code || pressed.focused !== focused)) {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  }
+  const isTwice = /^(?: |Enter)$/.test(key) && pressed.key === key && at - pressed.at < TWICE_MS;
+  pressed = repeat || isTwice ? { ...pressed, at } : { key, focused, at };
+  if (!doesSomething.test(key) || (pressed.key === key && pressed.focused === focused)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/** What had the focus has just gone: an Enter that was meant for it isn't for what has it now. */
+export function forgetPressed(): void {
+  pressed = { key: "Enter", focused: null, at: performance.now() };
+}
+
+/** Whoever has written since then, by keys or not, means what stands there. */
+function onWriting({ data }: InputEvent): void {
+  if (data?.trim()) pressed = { ...pressed, at: Number.NEGATIVE_INFINITY };
 }
 
 /** To be called before anything else listens. */
 export function keepHeldKeys(): void {
   addEventListener("keydown", onKeyDown, true);
-  // Whoever has written since then means what stands there.
-  addEventListener("input", () => {
-    if (pressed) pressed = { ...pressed, at: Number.NEGATIVE_INFINITY };
-  });
-  // The Enter that closes another window may go on here.
-  addEventListener("blur", () => {
-    pressed = undefined;
-  });
+  addEventListener("beforeinput", onWriting, true);
+  // The Enter that closes another window may go on here, or come twice.
+  addEventListener("focus", forgetPressed);
 }

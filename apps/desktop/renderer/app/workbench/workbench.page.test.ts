@@ -403,7 +403,7 @@ test("A new space opens once it is made, and the reason shows when it isn't", as
   await expect.element(page.getByRole("alert")).toHaveTextContent("limit of spaces");
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>
     method === "POST" ? { workspace: { id: "w2" } } : {};
-  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard("{Shift}{Enter}");
   await shown("Wren was here");
   expect(core.called("api.request").filter(({ method }) => method === "POST")).toEqual([
     { method: "POST", path: "/api/app/workspaces", body: { name: "Mill" } },
@@ -457,7 +457,7 @@ test("The focus goes on when what had it goes away", async () => {
   const composer = page.getByRole("textbox");
   const press = async (name: string) => {
     (page.getByRole("button", { name, exact: true }).element() as HTMLElement).focus();
-    await userEvent.keyboard("{Enter}");
+    await userEvent.keyboard("{Shift}{Enter}");
   };
   await press("Members");
   await press("Close");

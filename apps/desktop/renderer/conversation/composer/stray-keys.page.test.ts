@@ -277,9 +277,9 @@ test("The Enter that opens a conversation, held down or pressed twice, leaves th
   await expect.element(composer("Moss")).toHaveFocus();
   await enter(true);
   await userEvent.keyboard(", or is it?{Shift>}{Enter}{/Shift}");
-  // Another window has the focus, until an Enter there closes it.
-  dispatchEvent(new Event("blur"));
-  await enter(true);
+  // Another window has had the focus, until an Enter there closed it.
+  dispatchEvent(new Event("focus"));
+  await Promise.all([enter(true), enter(false)]);
   await userEvent.keyboard("Yes");
   await expect.element(composer("Moss")).toHaveValue("Not yet, or is it?\nYes");
   await enter(false);

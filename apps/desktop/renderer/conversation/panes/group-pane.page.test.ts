@@ -383,7 +383,7 @@ test("Whoever sends a message of a thread again by keys goes on writing there", 
   const again = page.getByRole("dialog").getByRole("button", { name: "Retry" });
   await expect.element(again).toBeVisible();
   (again.element() as HTMLElement).focus();
-  await userEvent.keyboard("{Enter}and");
+  await userEvent.keyboard("{Shift}{Enter}and");
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("and");
   expect(core.called("conv.retryOutbox")).toHaveLength(1);
 });
