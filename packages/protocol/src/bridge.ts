@@ -62,6 +62,9 @@ export const RECORDS_KEYS = "data-records-keys";
  */
 export const MENU_KEY = "orvane-menu-key";
 
+/** A page has this attribute while a screen reader may tell the person what has the focus. */
+export const LISTENED_TO = "data-listened-to";
+
 /** An element of a page that stands for a file names it here, for when it is dragged. */
 export const DRAGS_FILE = "data-drags-file";
 

@@ -243,6 +243,7 @@ class ChromiumHost implements WindowHost {
   readonly #deeds: Deeds<RelayReport, [window: ChromiumWindow]> = {
     bounds: ({ bounds }, window) => window.pageMoved(bounds),
     focus: ({ focused }, window) => {
+      if (focused) void this.#tellListener(window);
       window.pageFocused(focused);
       (focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
     },
@@ -253,6 +254,12 @@ class ChromiumHost implements WindowHost {
     popupClosed: ({ popup }) => this.menus.popupClosed(popup),
     dialogAnswered: (report) => this.dialogs.answered(report),
   };
+
+  /** A screen reader may have been started since. Elsewhere than on Linux, nobody knows. */
+  async #tellListener({ page }: ChromiumWindow): Promise<void> {
+    const isListenedTo = this.app.os !== "linux" || (await this.#desktop.hasScreenReader());
+    page.relays.stand({ kind: "listenedTo", isListenedTo });
+  }
 
   /** The clipboard belongs to the browser, which wants a page of ours to write to it. */
   #writeClipboard(text: string): void {

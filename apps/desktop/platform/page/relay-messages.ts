@@ -116,6 +116,8 @@ export type HostOrder =
   /** Its page scrolls there, once it is that long. */
   | { readonly kind: "scrollTo"; readonly top: number }
   | { readonly kind: "watchContextMenu" }
+  /** Whether a screen reader may tell the person what has the focus. */
+  | { readonly kind: "listenedTo"; readonly isListenedTo: boolean }
   /** The page has begun to write its document anew. */
   | { readonly kind: "writtenAnew" }
   | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }

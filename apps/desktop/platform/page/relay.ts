@@ -4,7 +4,7 @@
 // the window, and draws the host's menus and questions. In other frames it only listens
 // to keys and links.
 
-import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
+import { FRAME_INTERRUPTS, LISTENED_TO } from "@orvane/protocol/bridge";
 import { endActivation, keepFocus } from "./activation.ts";
 import {
   copyClickedImage,
@@ -16,7 +16,7 @@ import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
 import { PageKeys } from "./keys.ts";
 import { keepListening } from "./lasting-listeners.ts";
-import { Layer } from "./layer.ts";
+import { Layer, whenRooted } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { watchFloods } from "./message-floods.ts";
@@ -182,6 +182,8 @@ function serveWindow(): void {
       keys.watched = order;
     },
     watchContextMenu: () => watchContextMenu(report),
+    listenedTo: ({ isListenedTo }) =>
+      whenRooted(() => document.documentElement.toggleAttribute(LISTENED_TO, isListenedTo)),
     menuBar: ({ items }) => menus.showBar(items),
     menuKey: ({ key }) => menus.pressedInFrame(key),
     popup: ({ popup, items, x = pointer.x, y = pointer.y }) =>

@@ -1,6 +1,7 @@
 // Who has the keys: the part of the window in which the user works, a composer, or the
 // dialog in front of it all. When what had the focus goes away, something else gets it.
 
+import { LISTENED_TO } from "@orvane/protocol/bridge";
 import { flushSync } from "react-dom";
 import { forgetPressed } from "./held-keys.ts";
 
@@ -75,8 +76,12 @@ function placeBefore(composer: HTMLElement): HTMLElement {
   return place;
 }
 
-/** Gives the focus to the message box, by way of a place before it. What had it may go at once. */
+/** Gives the focus to the message box: to whoever listens, by way of a place before it. */
 function comeBack(composer: HTMLElement): void {
+  if (!document.documentElement.hasAttribute(LISTENED_TO)) {
+    composer.focus({ preventScroll: true });
+    return;
+  }
   const place = placeBefore(composer);
   place.focus({ preventScroll: true });
   place.addEventListener("keydown", (event) => {

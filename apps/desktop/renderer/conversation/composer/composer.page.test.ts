@@ -1,3 +1,4 @@
+import { LISTENED_TO } from "@orvane/protocol/bridge";
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -95,16 +96,23 @@ test("A file that can't be had holds the message up by name, and keys take it ou
   await back();
   await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
   // Screen readers let letters through once they hear of a place that they couldn't find themselves.
-  const steps: string[] = [];
-  const button = page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement;
+  // An input method would lose the start of a word there.
+  const { documentElement } = document;
+  onTestFinished(() => documentElement.removeAttribute(LISTENED_TO));
+  let steps: (string | null)[] = [];
   const note = ({ target }: FocusEvent) =>
-    steps.push((target as HTMLElement).ariaLabel ?? `${(target as HTMLElement).role}`);
+    steps.push((target as HTMLElement).ariaLabel ?? (target as HTMLElement).role);
   addEventListener("focusin", note);
   onTestFinished(() => removeEventListener("focusin", note));
-  button.focus();
-  await userEvent.keyboard("{Enter}so");
-  await expect.element(composer()).toHaveValue("Lookso");
-  expect(steps).toEqual(["Remove quote", "menuitem", composer().element().ariaLabel]);
+  for (const [name, ...way] of [["Remove quote", "menuitem"], ["Remove"]]) {
+    documentElement.toggleAttribute(LISTENED_TO, way.length > 0);
+    steps = [];
+    (page.getByRole("button", { name, exact: true }).element() as HTMLElement).focus();
+    await userEvent.keyboard("{Enter}so");
+    await expect.element(composer()).toHaveFocus();
+    expect(steps).toEqual([name, ...way, composer().element().ariaLabel]);
+  }
+  await expect.element(composer()).toHaveValue("Looksoso");
 });
 
 test("A refused message keeps its text and says why", async () => {
