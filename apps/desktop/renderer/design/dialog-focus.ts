@@ -3,6 +3,7 @@
 
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { currentComposer, focusWhatShows, focusZoneOf } from "./focus.ts";
+import { forgetPressed } from "./held-keys.ts";
 import { composesWords } from "./keys.ts";
 
 export type HandOff = RefObject<boolean>;
@@ -51,7 +52,9 @@ export function useDialogFocusReturn(
   const isLeft = useRef(false);
   useLayoutEffect(() => {
     // While it fades away: screen readers lose their way when what has the focus is gone.
-    const place = isShown.current && !open && placeBehind();
+    const isClosing = isShown.current && !open;
+    if (isClosing) forgetPressed();
+    const place = isClosing && placeBehind();
     isShown.current = open;
     if (open) isLeft.current = false;
     if (!(place instanceof HTMLElement)) return;

@@ -5,7 +5,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../dev/core-double.ts";
 import { orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
-import { message, snapshot } from "../dev/workspace-answers.ts";
+import { bootstrap, message, snapshot } from "../dev/workspace-answers.ts";
 
 /** An Enter, by the clock of its keyboard: the page may be too busy to hear of it at once. */
 const enter = (at = performance.now()) =>
@@ -123,26 +123,45 @@ test.each([
   await vi.waitFor(() => expect(deeds()).toHaveLength(1));
 });
 
-test("An Enter for a button that has just gone is none for the draft", async () => {
-  const working = (preview: object | null) => {
-    core.answers["conv.open"] = snapshot([message("m1", "agent", "Ripe")], {
-      conv_stream_id: "session:fern",
-      streaming_preview: preview as never,
-    });
-    core.emit("conv:session:fern", "conversation_changed");
-  };
+const working = (preview: object | null) => {
+  core.answers["conv.open"] = snapshot([message("m1", "agent", "Ripe")], {
+    conv_stream_id: "session:fern",
+    streaming_preview: preview as never,
+  });
+  core.emit("conv:session:fern", "conversation_changed");
+};
+
+test.each([
+  [
+    "a button",
+    async () => {
+      working({ message_id: "m2", sender_name: "Fern", ui: null, stage: "", content: "The" });
+      await expect.element(button("Stop")).toBeVisible();
+      focus("Stop");
+    },
+    () => working(null),
+  ],
+  [
+    "a question",
+    async () => {
+      const pending_invite_code = "https://orchard.example/app/join/apples";
+      core.answers["auth.getBootstrap"] = { ...bootstrap, pending_invite_code };
+      core.emit("auth", "invite_code_changed");
+      await expect.element(page.getByRole("dialog")).toBeVisible();
+    },
+    () => core.emit("auth", "auth_state_changed", { state: "signed_in" }),
+  ],
+])("An Enter for %s that has just gone is none for the draft", async (_name, show, end) => {
   await userEvent.keyboard("Not yet");
-  working({ message_id: "m2", sender_name: "Fern", ui: null, stage: "", content: "The" });
-  await expect.element(button("Stop")).toBeVisible();
-  focus("Stop");
-  working(null);
-  await expect.element(button("Stop")).not.toBeInTheDocument();
+  await show();
+  const before = document.activeElement;
+  end();
+  await vi.waitFor(() => expect(document.activeElement).not.toBe(before));
   const gone = performance.now();
   await enter(gone);
-  await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+  await expect.element(composer).toHaveFocus();
   await enter(gone + 250);
   expect(deeds()).toEqual([]);
-  await expect.element(composer).toHaveValue("Not yet");
   await pause(600);
   await enter();
   await vi.waitFor(() => expect(deeds()).toMatchObject([{ content: "Not yet" }]));

@@ -33,7 +33,10 @@ function onKeyDown(event: KeyboardEvent): void {
 
 /** What had the focus has just gone: an Enter that was meant for it isn't for what has it now. */
 export function forgetPressed(): void {
-  pressed = { key: "Enter", focused: null, at: performance.now() };
+  const at = performance.now();
+  const isClosed = pressed.key === "Escape" && at - pressed.at < TWICE_MS;
+  // Whoever has just closed it knows.
+  if (!isClosed) pressed = { key: "Enter", focused: null, at };
 }
 
 /** Whoever has written since then, by keys or not, means what stands there. */
