@@ -1,6 +1,8 @@
-// A desktop's notification service, and the application that speaks to it.
+// A desktop's services, and the application that speaks to them.
 
+import { LISTENED_TO } from "@orvane/protocol/bridge";
 import { TestService } from "@orvane/service/test-service";
+import { defineInterface } from "dbus-native";
 import { expect, test, vi } from "vitest";
 import { noticeService, type ShownNotice, startTestBus } from "../platform/desktop/test-bus.ts";
 import { press, shows } from "./person.ts";
@@ -108,6 +110,23 @@ test.runIf(process.platform === "linux")(
     } finally {
       await app.discard();
       await house.discard();
+      await end();
+    }
+  },
+);
+
+test.runIf(process.platform === "linux")(
+  "a window knows whether anybody listens to it",
+  async () => {
+    const { address, desktop, end } = await startTestBus();
+    const properties = { IsEnabled: { type: "b", get: () => true } };
+    await desktop.export("/org/a11y/bus", defineInterface({ name: "org.a11y.Status", properties }));
+    await desktop.ownName("org.a11y.Bus");
+    const app = await startSignedIn({ DBUS_SESSION_BUS_ADDRESS: address });
+    try {
+      await app.until(`document.documentElement.hasAttribute("${LISTENED_TO}")`);
+    } finally {
+      await app.discard();
       await end();
     }
   },
