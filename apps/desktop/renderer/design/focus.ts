@@ -191,6 +191,8 @@ function pressAndLeave(event: MouseEvent): void {
 
 /** Closes what stands beside a conversation, and goes to the message box that is in sight then. */
 export function leaveBy(close: () => void): void {
+  // What is typed meanwhile would go with the frame that closes.
+  window.focus();
   flushSync(close);
   const composer = currentComposer();
   if (composer) comeBack(composer);
