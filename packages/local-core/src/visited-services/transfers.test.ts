@@ -11,7 +11,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { setTimeout as passing } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
 import { mostOfOne } from "../house-rules.ts";
 import type { OwnWords } from "./own-words.ts";
@@ -63,6 +64,42 @@ test("a picture comes once its service has time for it", async () => {
   const { status, chunks } = await fetchMedia(access, "/_media/files/x", null);
   chunks.destroy();
   expect(status).toBe(200);
+  server.closeAllConnections();
+  server.close();
+});
+
+test.each([
+  ["falls silent", ["wh", "", "ole"], [undefined, "bytes=2-4", "bytes=2-4"]],
+  ["never begins", ["", "whole"], [undefined, undefined]],
+  ["takes its time to begin", ["late"], [undefined]],
+])("a file arrives whole though its service %s", async (_name, says, ranges) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const asked: (string | undefined)[] = [];
+  const server = createServer(({ headers }, response) => {
+    const part = says[asked.length] ?? "";
+    asked.push(headers.range);
+    const length = headers.range ? 3 : 5;
+    response.writeHead(headers.range ? 206 : 200, {
+      "Content-Length": length,
+      "Accept-Ranges": "bytes",
+    });
+    if (part === "late") setTimeout(() => response.end("whole"), 40_000);
+    else if (part) response.write(part);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  const access = { origin: `http://127.0.0.1:${port}`, token: "t" };
+  let text: string | undefined;
+  void fetchMedia(access, "/_media/files/x", null).then(async ({ chunks }) => {
+    text = Buffer.concat(await chunks.toArray()).toString();
+  });
+  while (text === undefined) {
+    await vi.advanceTimersByTimeAsync(1000);
+    await passing(10);
+  }
+  vi.useRealTimers();
+  expect(text).toBe("whole");
+  expect(asked).toEqual(ranges);
   server.closeAllConnections();
   server.close();
 });

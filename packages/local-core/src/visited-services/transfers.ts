@@ -9,6 +9,7 @@ import { CHUNK_BYTES, fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { openPicked } from "../files/picked-file.ts";
 import { pause } from "../pause.ts";
+import { FileLine } from "./file-line.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 
 export interface TransferAccess {
@@ -24,13 +25,17 @@ export async function fetchMedia(
   range: string | null,
 ): Promise<ForeignMedia> {
   const stop = new AbortController();
+  const line = new FileLine();
   const ask = async (wanted: string | null): Promise<Response> => {
-    const answer = await fetch(access.origin + mediaPath, {
-      headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
-      redirect: "error",
-      signal: stop.signal,
-    });
-    if (answer.status !== TOO_MANY) return answer;
+    stop.signal.throwIfAborted();
+    const answer = await line.ask((signal) =>
+      fetch(access.origin + mediaPath, {
+        headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
+        redirect: "error",
+        signal: AbortSignal.any([stop.signal, signal]),
+      }),
+    );
+    if (answer && answer.status !== TOO_MANY) return answer;
     // A whole group may look at new photos at once. They come one after the other then.
     await pause(PAUSE_MS);
     return ask(wanted);
@@ -41,7 +46,7 @@ export async function fetchMedia(
   const length = headers.get("content-length");
   const chunks = new PassThrough({ highWaterMark: CHUNK_BYTES });
   // Whoever reads hears of what fails, and may stop at any time.
-  relay(wholeOf(answer, ask), chunks, () => undefined);
+  relay(wholeOf(answer, ask, line), chunks, () => undefined);
   chunks.once("close", () => stop.abort());
   return {
     status,
@@ -55,27 +60,29 @@ export async function fetchMedia(
 
 /**
  * A line may break half-way, and a service hangs up on whoever reads slowly, such as a film
- * that rests. What is missing is asked for again, as long as each time brings something.
+ * that rests. What is missing is asked for again, as long as each time brings something, or the
+ * line was only silent.
  */
 async function* wholeOf(
   first: Response,
   ask: (range: string) => Promise<Response>,
+  line: FileLine,
 ): AsyncGenerator<Uint8Array> {
   const [, from] = /^bytes (\d+)-/.exec(first.headers.get("content-range") ?? "") ?? [];
   let at = Number(from ?? 0);
   const end = at + Number(first.headers.get("content-length") ?? Number.NaN);
+  const canGoOn = first.headers.get("accept-ranges") === "bytes";
   for (let answer = first; ; ) {
     const begin = at;
     try {
-      for await (const chunk of answer.body ?? []) {
+      for await (const chunk of line.read(answer, canGoOn)) {
         at += chunk.length;
         yield chunk;
       }
       return;
     } catch (error) {
       if (at === end) return;
-      const canGoOn = first.headers.get("accept-ranges") === "bytes" && at > begin;
-      if (!canGoOn) throw error;
+      if (!canGoOn || !(at > begin || line.mayComeBack)) throw error;
       answer = await ask(`bytes=${at}-${end - 1}`);
       if (answer.status !== 206) throw error;
     }
