@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { deferred } from "@orvane/local-core/deferred";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { SaveOptions } from "../host.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
 import type { SaveDialog } from "./save-dialog.ts";
@@ -48,6 +49,27 @@ test.each<[string, ChoosePlace | undefined, string]>([
   expect(basename(saved ?? "")).toBe(expected);
   expect(readFileSync(saved ?? "", "utf8")).toBe("new");
   if (expected !== "Plan.txt") expect(readFileSync(join(folder, "Plan.txt"), "utf8")).toBe("older");
+});
+
+test.each([
+  ["film.zip", "film.zip (1).part"],
+  [`${"x".repeat(251)}.zip`, expect.stringMatching(/^[\da-f-]{36}\.part$/)],
+])("a folder shows that a file is coming, and holds no half of one", async (name, shown) => {
+  const folder = folderWith(name);
+  writeFileSync(join(folder, "film.zip.part"), "somebody else's");
+  const before = readdirSync(folder);
+  const dialogs = dialogsWith(() => join(folder, name), undefined, folder);
+  for (const path of [join(folder, "never came"), join(folder, "content")]) {
+    const content = deferred<string>();
+    const saved = dialogs.save(null, { defaultPath: name, content: content.promise });
+    await vi.waitFor(() => expect(readdirSync(folder)).toContainEqual(shown));
+    expect(readFileSync(join(folder, name), "utf8")).toBe("older");
+    content.resolve(path);
+    await saved.catch((error) => expect(error.message).toContain("never came"));
+    expect(readdirSync(folder)).toEqual(before);
+  }
+  expect(readFileSync(join(folder, name), "utf8")).toBe("new");
+  expect(readFileSync(join(folder, "film.zip.part"), "utf8")).toBe("somebody else's");
 });
 
 test("the next dialog opens where a file was saved, and not where that failed", async () => {

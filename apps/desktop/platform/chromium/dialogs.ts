@@ -2,8 +2,8 @@
 
 import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { constants, mkdtempSync, rmSync } from "node:fs";
-import { copyFile, rename, rm } from "node:fs/promises";
+import { mkdtempSync, rmSync } from "node:fs";
+import { copyFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { numberedName } from "@orvane/protocol/names";
@@ -85,10 +85,8 @@ export class ChromiumDialogs implements Dialogs {
     const isAsked = place !== undefined || !this.#choosePlace;
     if (place === undefined) place = await this.#saving.choosePlace(options);
     if (place === null) return null;
-    const content = await options.content;
     // On Linux, the browser's dialog lets people choose a name that is taken, and says nothing.
-    if (isAsked) await replaceFile(place, content);
-    else place = await copyBeside(place, content);
+    place = await putFile(options.content, place, isAsked);
     this.#lastFolder = dirname(place);
     return place;
   }
@@ -116,28 +114,40 @@ export class ChromiumDialogs implements Dialogs {
   }
 }
 
-/** Takes the next free name, and gives the path. Nothing stays there of a copy that fails. */
-async function copyBeside(path: string, content: string): Promise<string> {
+/**
+ * The person sees there that it is coming, and what stood there stays until it is whole. Gives
+ * the path: without the right to replace a file, the next free name is taken.
+ */
+async function putFile(
+  content: SaveOptions["content"],
+  place: string,
+  mayReplace: boolean,
+): Promise<string> {
+  const unfinished = await takeName(`${place}.part`).catch(() =>
+    // The person's name for it may be as long as names can be.
+    takeName(join(dirname(place), `${randomUUID()}.part`)),
+  );
+  try {
+    await copyFile(await content, unfinished);
+    const path = mayReplace ? place : await takeName(place);
+    await rename(unfinished, path);
+    return path;
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+}
+
+/** An empty file takes the next free name. Gives the path. */
+async function takeName(path: string): Promise<string> {
   for (let number = 0; ; number += 1) {
     const free = join(dirname(path), numberedName(basename(path), number));
     try {
-      await copyFile(content, free, constants.COPYFILE_EXCL);
+      await writeFile(free, "", { flag: "wx" });
       return free;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
-  }
-}
-
-/** What stood there stays until the new file is whole. */
-async function replaceFile(path: string, content: string): Promise<void> {
-  // The person's name for it may be as long as names can be.
-  const unfinished = join(dirname(path), `${randomUUID()}.part`);
-  try {
-    await copyFile(content, unfinished);
-    await rename(unfinished, path);
-  } finally {
-    await rm(unfinished, { force: true });
   }
 }
 
