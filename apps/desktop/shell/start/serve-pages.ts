@@ -81,6 +81,7 @@ export function createViewPool(
             ? "desktop.diagnostics.export_failed_body"
             : "desktop.error.generic",
         ),
+        detail: suggestedName,
         buttons: ["OK"],
       });
       throw new Error(result.error.message);

@@ -14,6 +14,7 @@ import { artifactKindOf } from "../../design/files/kinds.ts";
 import { isHtmlName, isMarkdownName, isSvgFile, withMediaMode } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useDownload } from "../files/download.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { type PanelAction, panelMenu } from "./panel-menu.ts";
 
@@ -44,7 +45,7 @@ export function useShownFile(
   const { t } = useI18n();
   const toast = useToast();
   const { openForwardDialog } = useWorkbenchActions();
-  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const download = useDownload();
   const { execute: openOutside, pending: isOpeningApp } = useCoreCommand(
     "system.openAttachmentExternal",
   );
@@ -65,7 +66,7 @@ export function useShownFile(
   const [wrapLines, setWrapLines] = useState(false);
   const [refreshNonce, setRefreshNonce] = useState(0);
 
-  const saveAs = useLatest(() => void download({ url, suggestedName: name }));
+  const saveAs = useLatest(() => download(url, name));
   const openDefault = useLatest(() => void openOutside({ url, name }));
   const onTextLoaded = useLatest((text: string | null) => change({ text }));
   const actions: Record<PanelAction, () => void> = {

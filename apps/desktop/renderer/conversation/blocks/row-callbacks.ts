@@ -17,6 +17,7 @@ import { fileNameWithExtension } from "../../design/files/names.ts";
 import { shortcutText } from "../../design/keys.ts";
 import { type PersonActions, usePersonActions } from "../../prose/people/person-actions.ts";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
+import { useDownload } from "../files/download.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { useLinkOpener } from "../links/open-link.ts";
 import type { ReactionSource } from "../reactions/reaction-button.tsx";
@@ -65,7 +66,7 @@ export function useMessageRowProps(
   const openPricing = usePricingPageOpener();
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const { execute: toggleReaction } = useCoreCommand("conv.toggleReaction");
-  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const download = useDownload();
   const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
   const localMachineComputerId = useHostComputerId(workspaceId);
   const { execute: retryOutbox } = useCoreCommand("conv.retryOutbox");
@@ -78,9 +79,9 @@ export function useMessageRowProps(
     void toggleReaction({ workspaceId, convStreamId, messageId, emoji, source });
   });
   const onOpenFile = useOpenAttachment(convStreamId);
-  const onDownloadFile = useLatest((file: AttachmentOpenRequest) => {
-    void download({ url: file.url, suggestedName: fileNameWithExtension(file) });
-  });
+  const onDownloadFile = useLatest((file: AttachmentOpenRequest) =>
+    download(file.url, fileNameWithExtension(file)),
+  );
   const onRevealLocalFile = useLatest((file: AttachmentOpenRequest) => {
     const { localPath: filePath, computerId = localMachineComputerId } = file;
     if (filePath && computerId) void reveal({ computerId, filePath });

@@ -145,6 +145,20 @@ test("What failed without a connection is asked for again when there is one", as
   await vi.waitFor(() => expect(asked().join()).toContain("/no-hill.mp4"));
 });
 
+test("A file that didn't come is named, as people do something else by then", async () => {
+  const core = showFiles([picture("oak.png")]);
+  core.answers["system.downloadAttachment"] = coreFailure("internal", "offline", "No line");
+  const come = core.hold("system.downloadAttachment");
+  await page.getByTitle("oak.png").click();
+  await viewer().getByRole("button", { name: "Download" }).click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(viewer()).not.toBeInTheDocument();
+  come();
+  const notice = page.getByText("Can't connect. Check your network and try again.");
+  await expect.element(notice).toBeVisible();
+  expect(notice.element().nextElementSibling?.textContent).toBe("oak.png");
+});
+
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {
   const core = showFiles([picture("oak.png")]);
   const other = { id: "g2", name: "Moss", avatar: null };

@@ -18,6 +18,7 @@ import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { probeFile, reasonOf } from "../artifact/file-probe.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
+import { useDownload } from "./download.ts";
 import { hearOnly } from "./one-sound.ts";
 import {
   type FilePreviewTracker,
@@ -175,7 +176,7 @@ function ShownMedia(props: ShownMediaProps) {
   const { item, tracker, standaloneWindow, before, after, onBackgroundClick } = props;
   const { t } = useI18n();
   const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
-  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const download = useDownload();
   const { execute: openOutside, pending: isOpeningApp } = useCoreCommand(
     "system.openAttachmentExternal",
   );
@@ -228,7 +229,7 @@ function ShownMedia(props: ShownMediaProps) {
     <button
       key="download"
       type="button"
-      onClick={() => void download({ url: item.url, suggestedName: fileNameWithExtension(item) })}
+      onClick={() => download(item.url, fileNameWithExtension(item))}
       className={action}
     >
       <Download /> {t("desktop.media.download")}
