@@ -66,6 +66,39 @@ test("The window of a topic comes back to it when that is opened again, and goes
   await expect.element(page.getByText("Moss was here")).toBeVisible();
 });
 
+test.each([
+  ["the workbench", "", "New", "Moss"],
+  [
+    "a window of its own",
+    "?surface=detached&workspaceId=w1&route=%2Fconv%2Fsession%253Afern",
+    "Untitled",
+    "New topic",
+  ],
+])(
+  "Words for a topic that can't be made wait in its place, in %s",
+  async (_name, address, button, item) => {
+    history.replaceState(null, "", address || location.pathname);
+    const core = orchardCore();
+    core.answers["conv.prepareSession"] = coreFailure("internal", "offline", "No line");
+    showApplication(core);
+    await expect.element(page.getByText("Fern was here")).toBeVisible();
+    const release = core.hold("conv.prepareSession");
+    await page.getByRole("button", { name: button, exact: true }).click();
+    await page.getByRole("menuitem", { name: item }).click();
+    await userEvent.keyboard("Dear");
+    release();
+    await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
+    await userEvent.keyboard(" Moss{Enter}");
+    core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
+    await page.getByRole("button", { name: "Retry" }).click();
+    await expect.element(page.getByText("Moss was here")).toBeVisible();
+    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear Moss");
+    expect(core.called("conv.saveDraft").map(({ convStreamId }) => convStreamId)).not.toContain(
+      "session:fern",
+    );
+  },
+);
+
 test("Whoever starts the page again goes on writing where they were", async () => {
   const core = orchardCore();
   const close = showApplication(core);

@@ -104,6 +104,7 @@ function DetachedConversation() {
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const goTo = useGoTo();
   const panes = useConversation();
+  const isAhead = useWorkbenchState((state) => state.goingTo !== null) || !panes;
   const { openThread, stepHistory } = useWorkbenchActions();
   useCoreEvents(["navigation"], ({ kind, payload }) => {
     const wanted = kind === "navigate_to" ? payload.convStreamId : undefined;
@@ -116,15 +117,15 @@ function DetachedConversation() {
   usePanelHotkey("forward", "forward", () => stepHistory(1), { navigation: true });
   return (
     convStreamId && (
-      <LeftInSight key={panes ? convStreamId : "ahead"}>
-        {panes ? (
+      <LeftInSight key={isAhead ? "ahead" : convStreamId}>
+        {isAhead ? (
+          <ConversationAhead />
+        ) : (
           <panes.ConversationPane
             workspaceId={workspaceId}
             convStreamId={convStreamId}
             standaloneWindow
           />
-        ) : (
-          <ConversationAhead />
         )}
       </LeftInSight>
     )

@@ -67,15 +67,18 @@ export function CreateAgentDialog() {
   const create = (body: NewAgent, choices: Choices, forget: () => void) => {
     // The message box takes no keys from below a dialog.
     flushSync(close);
+    let made: ReturnType<typeof creation.execute> | undefined;
     // What is typed from here on is for the new agent.
     goTo({
       makes: "agent",
       find: async () => {
-        const result = await creation.execute({ workspaceId, body });
+        // Whoever tries again may only lack the conversation with it.
+        made ??= creation.execute({ workspaceId, body });
+        const result = await made;
         if (!result.ok) {
           setRefused({ choices, code: result.error.code });
           setCreateAgentOpen(true);
-          return undefined;
+          return null;
         }
         forget();
         const { id, callsign, avatar, runtime_kind, model } = result.data.agent;

@@ -66,7 +66,7 @@ export function CreateGroupDialog() {
         setRefused(result.ok ? new Set() : picks);
         if (result.ok) forget();
         else setNewChatOpen(true);
-        return result.ok ? `group:${result.data.group.id}` : undefined;
+        return result.ok ? `group:${result.data.group.id}` : null;
       },
     });
   return (

@@ -16,7 +16,7 @@ export const takeTypedEarly = (): string => window.orvane?.takeTypedEarly?.() ??
 
 export function BoxAhead() {
   const { t } = useI18n();
-  const { subscribe, getJourney } = useWorkbenchActions();
+  const { subscribe, getJourney, getState } = useWorkbenchActions();
   const drafts = draftsOf(useWriterTransport());
   const journey = useSyncExternalStore(subscribe, getJourney);
   const area = useRef<HTMLTextAreaElement>(null);
@@ -51,6 +51,8 @@ export function BoxAhead() {
           const { key, shiftKey, nativeEvent, currentTarget } = event;
           if (key !== "Enter" || shiftKey || isComposingEvent(nativeEvent)) return;
           event.preventDefault();
+          // It stays in sight while nobody can have it.
+          if (getState().goingTo?.retry) return;
           const message = { text: currentTarget.value, files: journey.files.splice(0) };
           if (message.text.trim() || message.files.length > 0) journey.sent.push(message);
           currentTarget.value = "";

@@ -1,5 +1,9 @@
+import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
+import { EmptyState } from "../../design/states.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { BoxAhead } from "../composer/box-ahead.tsx";
 import { ComposerFrame } from "../composer/frame.tsx";
 
@@ -28,12 +32,31 @@ export function HeaderSkeleton() {
   );
 }
 
-/** Stands for a conversation that is still being found or made. */
+/** Stands for a conversation that is still being found or made, or could not be. */
 export function ConversationAhead() {
+  const { t } = useI18n();
+  const { stepHistory } = useWorkbenchActions();
+  const retry = useWorkbenchState(({ goingTo }) => goingTo?.retry);
   return (
-    <section className="flex min-w-0 grow flex-col" aria-busy="true">
-      <HeaderSkeleton />
-      <BubblesSkeleton />
+    <section className="flex min-w-0 grow flex-col" aria-busy={!retry}>
+      {retry ? (
+        <EmptyState
+          kind="failed"
+          onRetry={retry}
+          // Not every window has a list with other places.
+          action={
+            <Button size="sm" variant="secondary" onClick={() => stepHistory(-1)}>
+              {t("settings.chat.aria_back")}
+            </Button>
+          }
+          className="min-h-0 grow"
+        />
+      ) : (
+        <>
+          <HeaderSkeleton />
+          <BubblesSkeleton />
+        </>
+      )}
       <ComposerFrame>
         <BoxAhead />
       </ComposerFrame>

@@ -28,8 +28,12 @@ export type Spot =
     })
   /** A conversation that must be found or made first. Without one nobody goes anywhere. */
   | (AtMessage & {
-      readonly find: () => Promise<ConvStreamId | undefined>;
-      /** What is being made. Words for it are for nobody else, and wait if it can't be. */
+      /** Null where it was refused, and its person asked once more. */
+      readonly find: () => Promise<ConvStreamId | null | undefined>;
+      /**
+       * What is being made. Words for it are for nobody else: where it can't be, they wait in its
+       * place until its person tries again, or chooses another.
+       */
       readonly makes?: string;
     })
   /** No page stands for the open conversation, or for the one that the workspace opens with. */

@@ -115,7 +115,7 @@ test("what is typed on the way is for the conversation that it leads to", async 
 });
 
 test("words for what can't be made are nobody else's, and wait for the next try", async () => {
-  const group = (id?: string) =>
+  const group = (id: string | null = null) =>
     workbench.goTo({ workspaceId: "w1", makes: "group", find: async () => id });
   const person = () =>
     workbench.goTo({ workspaceId: "w1", makes: "ben", find: async () => "direct:b" });
@@ -140,6 +140,30 @@ test("words for what can't be made are nobody else's, and wait for the next try"
   expect(workbench.takeTyped("group:g").typed).toBe("Dear all\nI");
   group();
   expect(workbench.getJourney().typed).toBe("");
+});
+
+test("nothing takes words for what can't be had now, until it can, or its person turns back", async () => {
+  const answers = [undefined, undefined, "direct:b"];
+  const find = async () => answers.shift();
+  const write = (word: string) => {
+    workbench.getJourney().typed += word;
+  };
+  const retry = async () => {
+    workbench.getState().goingTo?.retry?.();
+    await arrive();
+  };
+  workbench.goTo({ workspaceId: "w1", makes: "ben", find });
+  write("Dear");
+  await arrive();
+  write(" B");
+  await retry();
+  write("en");
+  workbench.stepHistory(-1);
+  expect(workbench.getState()).toMatchObject({ activeConvStreamId: "session:a", goingTo: null });
+  expect(workbench.takeTyped("session:a").typed).toBe("");
+  workbench.goTo({ workspaceId: "w1", makes: "ben", find });
+  await arrive();
+  expect(workbench.takeTyped("direct:b").typed).toBe("Dear Ben");
 });
 
 test("one time limit holds for a whole switch", async () => {

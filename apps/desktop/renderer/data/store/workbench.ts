@@ -58,6 +58,8 @@ export interface WorkbenchState {
   readonly goingTo: {
     readonly workspaceId: string;
     readonly convStreamId: ConvStreamId | null;
+    /** The way ended before it, and can be gone again. */
+    readonly retry?: () => void;
   } | null;
   readonly targetMessage: MessageTarget | null;
   readonly rightInspector: RightInspector;
@@ -468,12 +470,17 @@ export class Workbench {
       goingTo: { workspaceId, convStreamId: convStreamId && containingConversation(convStreamId) },
     });
     if (found) {
-      convStreamId = (await found) ?? null;
+      const foundId = await found;
       if (this.#way !== place) return;
-      if (!convStreamId) {
-        this.#turnBack();
+      if (!foundId) {
+        if (makes && foundId === undefined)
+          this.#update({
+            goingTo: { workspaceId, convStreamId: null, retry: () => this.goTo(place) },
+          });
+        else this.#turnBack();
         return;
       }
+      convStreamId = foundId;
     }
 
     const deadline = performance.now() + SWITCH_BUDGET_MS;
