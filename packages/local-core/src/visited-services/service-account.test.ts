@@ -204,6 +204,21 @@ test("another network ends a line only where nothing comes through it any more",
   await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
 });
 
+test("an answer may take minutes, while each side goes on hearing of the other", async () => {
+  account.link.connect();
+  const socket = await connected();
+  const signs = vi.fn();
+  socket.on("pong", signs);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  for (let part = 1; part <= 4; part += 1) {
+    vi.advanceTimersByTime(30_000);
+    socket.send("more to come", { fin: false });
+    await vi.waitFor(() => expect(signs).toHaveBeenCalledTimes(part));
+  }
+  vi.useRealTimers();
+  expect(account.link.state).toBe("connected");
+});
+
 test("a service that had trouble of its own hears again where its person is", async () => {
   const heard: string[] = [];
   const error = { category: "internal", code: "disk_full", message: "", retryable: true };

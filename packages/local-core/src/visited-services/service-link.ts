@@ -54,6 +54,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 /** The service gives a sign every few seconds. */
 const SILENCE_MS = 40_000;
+/** The service asks more often, unless something long is on its way. */
+const LONG_PART_MS = 6000;
 /** Lines that take longer for a sign are made anew when the network changes. */
 const SIGN_MS = 3000;
 /** What can't be understood twice within this time is put aside for a while. */
@@ -120,8 +122,20 @@ export class ServiceLink {
       this.#enter("connected");
       this.#tried.resolve();
     });
-    socket.on("ping", () => this.#listen());
-    socket.on("pong", () => this.#listen());
+    socket.on("upgrade", ({ socket: line }) => {
+      let saidAt = performance.now();
+      socket.on("ping", () => {
+        saidAt = performance.now();
+      });
+      // Whatever is asked of this side may stand behind something long. A part of that is a sign
+      // of the service, and has to be answered by one, or it would hang up.
+      line.on("data", () => {
+        this.#listen();
+        if (performance.now() - saidAt < LONG_PART_MS) return;
+        saidAt = performance.now();
+        socket.pong();
+      });
+    });
     socket.on("message", (data: Buffer) => {
       try {
         if (data.length > MOST_NEWS_BYTES) throw new RangeError(`It has ${data.length} bytes`);
