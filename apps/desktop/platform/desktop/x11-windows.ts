@@ -40,7 +40,7 @@ const LEAST_SIZE = 200;
 /** A page that isn't ready by then may never be. Its window shows all the same, without the keys. */
 const LATEST_MS = 5000;
 
-const followsNoWindow = () => process.env.XDG_CURRENT_DESKTOP?.includes("MATE") === true;
+const followsNoWindow = () => /\b(?:MATE|LXDE|LXQt)\b/.test(process.env.XDG_CURRENT_DESKTOP ?? "");
 
 export class X11Window {
   #window: number | undefined;
