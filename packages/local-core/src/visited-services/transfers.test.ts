@@ -12,6 +12,8 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as passing } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { expect, test, vi } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
 import { mostOfOne } from "../house-rules.ts";
@@ -68,6 +70,10 @@ test("a picture comes once its service has time for it", async () => {
   server.close();
 });
 
+setFlagsFromString("--expose-gc");
+/** What only a request knew of, such as its signal, may be gone while people wait. */
+const collectGarbage = runInNewContext("gc") as () => void;
+
 test.each([
   ["falls silent", ["wh", "", "ole"], [undefined, "bytes=2-4", "bytes=2-4"]],
   ["never begins", ["", "whole"], [undefined, undefined]],
@@ -93,13 +99,16 @@ test.each([
   void fetchMedia(access, "/_media/files/x", null).then(async ({ chunks }) => {
     text = Buffer.concat(await chunks.toArray()).toString();
   });
-  while (text === undefined) {
+  let seconds = 0;
+  for (; text === undefined; seconds += 1) {
     await vi.advanceTimersByTimeAsync(1000);
+    collectGarbage();
     await passing(10);
   }
   vi.useRealTimers();
   expect(text).toBe("whole");
   expect(asked).toEqual(ranges);
+  expect(seconds).toBeLessThan(100);
   server.closeAllConnections();
   server.close();
 });

@@ -24,15 +24,13 @@ export async function fetchMedia(
   mediaPath: string,
   range: string | null,
 ): Promise<ForeignMedia> {
-  const stop = new AbortController();
   const line = new FileLine();
   const ask = async (wanted: string | null): Promise<Response> => {
-    stop.signal.throwIfAborted();
     const answer = await line.ask((signal) =>
       fetch(access.origin + mediaPath, {
         headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
         redirect: "error",
-        signal: AbortSignal.any([stop.signal, signal]),
+        signal,
       }),
     );
     if (answer && answer.status !== TOO_MANY) return answer;
@@ -47,7 +45,7 @@ export async function fetchMedia(
   const chunks = new PassThrough({ highWaterMark: CHUNK_BYTES });
   // Whoever reads hears of what fails, and may stop at any time.
   relay(wholeOf(answer, ask, line), chunks, () => undefined);
-  chunks.once("close", () => stop.abort());
+  chunks.once("close", () => line.leave());
   return {
     status,
     contentType: headers.get("content-type") ?? "application/octet-stream",
