@@ -1,3 +1,4 @@
+import { useObjection } from "../../data/objection.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -37,6 +38,8 @@ export function ConversationAhead() {
   const { t } = useI18n();
   const { stepHistory } = useWorkbenchActions();
   const retry = useWorkbenchState(({ goingTo }) => goingTo?.retry);
+  // Nobody but this page has the words for it.
+  useObjection(retry !== undefined);
   return (
     <section className="flex min-w-0 grow flex-col" aria-busy={!retry}>
       {retry ? (
