@@ -848,6 +848,32 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   line.close();
 });
 
+test("a file arrives though its slow line falls silent, also for whoever asks second", async () => {
+  const trouble = { delayMs: 1, lost: 0, bytesPerSecond: 1_000_000 };
+  const line = await BadLine.to(house.service.port, trouble);
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = new TestCore();
+  applications.push(ben);
+  await enter(ben, "Ben", `http://127.0.0.1:${line.port}/app/join/${code}`);
+  const film = randomBytes(2_000_000);
+  const files = [{ name: "film.bin", mimeType: "text/x", data: film.toString("base64") }];
+  const [staged] = await ann.run("conv.stageAttachment", { ...place, files });
+  const attachmentIds = [staged?.attachment_id];
+  await ann.send(place.workspaceId, place.convStreamId, "Look", { attachmentIds });
+  await settled(ann, place);
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  const [sent] = messages.at(-1)?.attachments?.files ?? [];
+  const wanted = { url: sent?.url, name: "film.bin" };
+  const open = () => ben.run("system.quickLookAttachment", wanted);
+  const first = open();
+  await line.carried(500_000);
+  line.fallSilent(1000);
+  for (const { path } of await Promise.all([first, open()]))
+    expect(readFileSync(path).equals(film)).toBe(true);
+  line.close();
+}, 60_000);
+
 test("while the service has no room for files, words pass them, and all goes by itself", async () => {
   const { ann, ben, place } = await meet();
   const { freeBytes } = mostOfAll;
