@@ -59,6 +59,12 @@ const decide = (how: "approve" | "reject", remember?: string) =>
   core.call("POST", `/api/app/connector-approvals/${open().at(-1)}/${how}`, { remember });
 const sent = () => tools.calls.filter(({ name }) => name === "send_invoice");
 
+const attach = (words: string) =>
+  core.attach(
+    { workspaceId, convStreamId },
+    { name: "more.txt", mimeType: "text/plain", data: btoa(words) },
+  );
+
 async function say(content: string, ...said: readonly TestAnswer[]): Promise<void> {
   server.answers = said;
   await core.send(workspaceId, convStreamId, content);
@@ -277,20 +283,22 @@ test.each([
   ["", false],
   [", also with a file", true],
 ])("two quick messages come to one card, with what the second said%s", async (_how, hasFile) => {
-  const file = { name: "sum.txt", mimeType: "text/plain", data: btoa("500") };
-  const place = { workspaceId, convStreamId };
-  const attachmentIds = hasFile ? [await core.attach(place, file)] : [];
+  const attached = async (words: string) => (hasFile ? [await attach(words)] : []);
   let begin = () => {};
   const held = (response: ServerResponse) => {
     begin = () =>
       server.say(response, { tools: [{ name: "local_send_invoice", input: { to: "Ben" } }] });
   };
-  await say("Charge Ben", held, invoice("Ben", 500), { text: "Sent." });
+  server.answers = [held, invoice("Ben", 500), { text: "Sent." }];
+  const first = { attachmentIds: await attached("Ben Berg") };
+  await core.send(workspaceId, convStreamId, "Charge Ben", first);
   await core.until(() => server.requests.length === 1);
-  await core.send(workspaceId, convStreamId, "500, please", { attachmentIds });
+  const second = { attachmentIds: await attached("net") };
+  await core.send(workspaceId, convStreamId, "500, please", second);
   begin();
   await isAsked();
   expect((await card()).input).toEqual({ to: "Ben", total: 500 });
+  if (hasFile) expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(/Ben Berg.*net/);
   const shown = JSON.stringify(core.core.store.values("SELECT body FROM messages"));
   expect(shown).not.toMatch(/turn_error|silent_turn|isCutOff/);
   await decide("approve");
@@ -327,6 +335,27 @@ describe("a job", () => {
       comeRound(...mails, { text: "Labelled." });
       await core.until(() => tools.calls.length === night * 25 && isIdle());
     }
+  });
+
+  test("goes on when its person has written meanwhile, also with a file", async () => {
+    await plan();
+    let begin = () => {};
+    const held = (response: ServerResponse) => {
+      begin = () => server.say(response, invoice("Ben") as object);
+    };
+    server.requests.length = 0;
+    comeRound(held, invoice("Ben"), { text: "It is sent." }, { text: "A letter." });
+    await core.until(() => server.requests.length === 1);
+    convStreamId = core.core.store.value("SELECT 'session:' || session_id FROM task_runs") ?? "";
+    const attachmentIds = [await attach("Dear Ann")];
+    await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
+    begin();
+    await isAsked();
+    await decide("approve");
+    await idle();
+    const said = core.core.store.values<string>("SELECT plain_text FROM messages");
+    expect(said.slice(-2)).toEqual(["It is sent.", "A letter."]);
+    expect(sent()).toHaveLength(1);
   });
 
   test("that failed behind a deed does it once more when it comes round, and else after a yes", async () => {

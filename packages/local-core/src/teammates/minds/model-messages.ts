@@ -164,13 +164,14 @@ export async function messagesFor(
  */
 export function saidSince(store: Store, task: Task, seq: number): Told | undefined {
   const rows = latestAfter(store, task, seq).filter(({ author_kind: kind }) => kind === "user");
-  if (rows.some((row) => filesOf(store, row).length > 0))
-    return task.note === null || task.note.isAgain ? undefined : { messages: [], heardSeq: seq };
+  const isJob = task.note !== null && !task.note.isAgain;
+  if (!isJob && rows.some((row) => filesOf(store, row).length > 0)) return undefined;
   const goesOn = "I haven't done that yet. I go on with it, unless you want something else now.";
+  const wordsIn = (row: MessageRow) => wordsOf(row) + namesOfFiles(store, row);
   return {
     messages: [
       { role: "assistant", content: goesOn },
-      ...rows.map((row) => ({ role: "user", content: wordsOf(row) }) as const),
+      ...rows.map((row) => ({ role: "user", content: wordsIn(row) }) as const),
     ],
     heardSeq: Math.max(seq, ...rows.map((row) => row.seq)),
   };
@@ -196,17 +197,18 @@ function questionLast(rows: readonly MessageRow[], { agent, answersId, note }: T
 function stillOpen(
   rows: readonly MessageRow[],
   asked: number,
-  { agent, note }: Task,
+  { agent, note, place }: Task,
 ): MessageRow[] {
   const open: MessageRow[] = [];
-  let hasFailed = note?.isAgain === true;
+  // Where two people talk, nobody has answered what was said since the last answer.
+  let isOpen = note?.isAgain === true || place.conversation.kind === "session";
   for (const row of rows.slice(0, Math.max(0, asked)).reverse()) {
     if (row.author_id !== agent.id) {
-      if (hasFailed && row.author_id === rows[asked]?.author_id) open.push(row);
+      if (isOpen && row.author_id === rows[asked]?.author_id) open.push(row);
       continue;
     }
     if (!wasCutOff(row)) break;
-    hasFailed = true;
+    isOpen = true;
   }
   return open;
 }
