@@ -226,6 +226,22 @@ test("a card that lapses is told as undone, whatever was said below it", async (
   expect(written().at(-1)).toMatch(/Ann.*unanswered/);
 });
 
+test("of a file that was to be written once more, only the last try is told as undone", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const write = (content: string): TestAnswer => ({
+    tools: [{ name: "write_file", input: { path: "tea.md", content } }],
+  });
+  await say("Write down when we have tea", write("At four"));
+  await core.until(() => approvals().length === 1);
+  await restart();
+  await say("No, in Spanish", write("A las cuatro"));
+  await core.until(() => approvals().length === 2);
+  await lapse();
+  await idle();
+  expect(approvals()).toMatchObject([{ status: "expired" }, { status: "expired" }]);
+  expect(written().filter((body) => body.includes("unanswered"))).toHaveLength(1);
+});
+
 test("what a late yes led to is told, also by whoever may think no more this month", async () => {
   await say("Charge Ann", invoice);
   await core.until(() => approvals().length === 1);
