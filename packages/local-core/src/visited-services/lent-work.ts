@@ -24,6 +24,7 @@ import type {
 } from "@orvane/protocol/records/computer-work";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
+import { LONGEST_SHOWN } from "../computer/file-wish.ts";
 import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import { readyStep } from "../computer/teammate-steps.ts";
@@ -308,6 +309,8 @@ export class LentWork {
     if (!(await this.#mayAsk())) return false;
     const handed = textsIn(readWork("parts", (await this.#asked) ?? "[]"));
     const whole = { ...wish, input: { ...input, ...shown(handed) } };
+    if (String(whole.input.more ?? "").length > LONGEST_SHOWN)
+      throw new Error("The service tells an agent more than its owner could read");
     const approval = await this.#askFirst(whole, this.#order.agentName);
     approval.end("done");
     return approval.isAllowed;
