@@ -172,6 +172,25 @@ export function noteTeller(
   changes.tell("connectors", "connectors_changed");
 }
 
+/**
+ * A yes to the first thing that is done for its person's words in a group was none to what others have
+ * noted there since. The account itself stays open to the group.
+ */
+export function noteTellerIn(
+  store: Store,
+  groupId: string,
+  accountId: string,
+  changes: Changes,
+): void {
+  store.run(
+    `DELETE FROM grants WHERE conversation_id = 'group:' || ? AND account_id <> ?
+       AND tool IS NOT NULL AND NOT covers_all`,
+    groupId,
+    accountId,
+  );
+  changes.tell("connectors", "connectors_changed");
+}
+
 /** Null where only the account's owner reads what comes of it. */
 export function placeOfAccount(
   store: Store,

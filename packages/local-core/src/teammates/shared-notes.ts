@@ -5,7 +5,7 @@ import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById, mayEdit } from "../workspace/agents.ts";
-import { type Asking, noteTeller } from "./grants.ts";
+import { type Asking, noteTeller, noteTellerIn } from "./grants.ts";
 import { noteLearnings } from "./learnings.ts";
 import {
   deleteForAll,
@@ -44,6 +44,7 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     if (!content.includes(replaces)) changes.deletesForGood = true;
     if (groupId !== undefined) {
       writeForGroup(store, { agentId: agent.id, groupId, path }, content);
+      noteTellerIn(store, groupId, ownerId, changes);
       return;
     }
     const file = { agentId: agent.id, path };
