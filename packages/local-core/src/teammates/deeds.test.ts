@@ -105,12 +105,15 @@ describe.each([
     ["is whole", { text: "Sent." }, isCalled, isSent],
     ["has no words", { text: "" }, isCalled, isSent],
     ["fails", breakOff, isCalled, isSent],
+    ["fails twice", breakOff, () => idle().then(() => say("@Milo go on", breakOff)), isSent],
     ["is stopped behind it", silence, () => isAsked(2).then(stop), isSent],
     ["ends with the application", silence, () => isAsked(2).then(restart), isSent],
     ["is stopped while it runs", silence, () => isCalled().then(stop), maybe],
     ["ends with the application while it runs", silence, () => isKept().then(restart), maybe],
   ])("a deed is known when its answer %s", async (_how, next, end, came) => {
     go();
+    // Somebody with another model could take over, and would do it once more.
+    core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
     if (came === maybe) hangs();
     await say("@Milo charge Ann", invoice, next);
     await allow();
@@ -119,6 +122,7 @@ describe.each([
     await say("@Milo did it go through?", { text: "Yes." });
     await idle();
     expect(told()).toEqual([expect.stringMatching(came)]);
+    expect(written().join()).not.toMatch(/recovery_?hint/i);
   });
 
   test("a teammate knows what it asked for, and what came of a late yes", async () => {

@@ -273,8 +273,12 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
   // A colleague with another model could take over.
   core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
-  const cut = await ask((response) => response.end());
+  const breakOff: TestAnswer = (response) => response.end();
+  const cut = await ask(breakOff);
   expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
+  // They know nothing of what was done by then.
+  const behind = await ask(using("remember", { path: "tea.md", content: "Oolong" }), breakOff);
+  expect(behind.at(-1)).toEqual({ type: "notice", key: "turn_error", code: "model_failed" });
 });
 
 test("of quick messages, those that an answer knows of get no second one", async () => {

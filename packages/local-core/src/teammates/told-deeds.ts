@@ -116,9 +116,7 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
     lines.set(line, (lines.get(line) ?? 0) + 1);
   }
   if (lines.size === 0)
-    return isJob && reply.uses?.some(hasActed)
-      ? { ...reply, error: "maybe_done", recoveryHint: false }
-      : reply;
+    return isJob && reply.uses?.some(hasActed) ? { ...reply, error: "maybe_done" } : reply;
   const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
   const deeds = cutText(told.join("\n\n"), MOST_WORDS);
   // Whoever reads of a broken answer reads first what it was about.
@@ -128,7 +126,5 @@ export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
   // Whoever wants the rest of a long answer can have it.
   const isUnsaid = has("done") && reply.error !== "model_cut_short";
   const error = has("stopped") ? "maybe_done" : isUnsaid ? UNSAID : reply.error;
-  // Whoever took over would do it once more.
-  const recoveryHint = reply.recoveryHint && !has("done") && !has("stopped");
-  return { ...reply, text, recoveryHint, ...(isJob && !reply.paused && { error }) };
+  return { ...reply, text, ...(isJob && !reply.paused && { error }) };
 }

@@ -18,15 +18,21 @@ export class TurnEnded extends Error {
   }
 }
 
-/** Somebody here who thinks with another model, or a program. */
-const hasOtherMinds = ({ store }: CoreBase, { agent }: Task): boolean =>
+/**
+ * Somebody here who thinks with another model, or a program. What was done, and not told yet, they would do
+ * once more.
+ */
+const canTakeOver = ({ store }: CoreBase, { agent, place }: Task): boolean =>
   store.has(
     `SELECT 1 FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL
-       AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?)`,
+       AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?) AND NOT EXISTS (
+         SELECT 1 FROM approvals WHERE agent_id = ? AND conversation_id = ? AND told_at IS NULL)`,
     agent.workspace_id,
     agent.id,
     agent.model,
     SCRIPTED_MODEL,
+    agent.id,
+    place.conversation.id,
   );
 
 /** Where the server's own words tell what to mend. */
@@ -47,7 +53,7 @@ export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<R
   return {
     error: kind,
     // Another model may answer meanwhile.
-    ...(remedyFor(kind) === "time" && hasOtherMinds(core, task) && { recoveryHint: true }),
+    ...(remedyFor(kind) === "time" && canTakeOver(core, task) && { recoveryHint: true }),
     // It is shown as it stands, and never read as markup.
     ...(quoted && saysMore.includes(kind) && { blocks: [{ type: "quote", text: quoted }] }),
   };

@@ -34,6 +34,8 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
     } catch (error) {
       if (error instanceof LeftToNext) return leftToNext(tools.reply());
       trouble = troubleOf(core, task, error);
+      // Not all that it did has a record, such as commands that nobody was asked about.
+      if (tools.hasActed) trouble = { ...trouble, recoveryHint: false };
     }
     const reply = tools.reply();
     const { text, card, files, wish, blocks: shown = [], uses = [] } = reply;
