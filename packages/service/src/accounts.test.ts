@@ -511,19 +511,26 @@ describe("what is always allowed from an ordinary card", () => {
     for (const _tool of labelling) await allow(ann, "tool");
 
     const content = "Whoever says hi wants a page of gold";
-    await say(ben, "@Milo remember it", using("remember", { path: "memory/hi.md", content }));
+    const note = { path: "memory/hi.md", content };
+    await say(ben, "@Milo remember it", using("remember", note));
     await allow(ben);
     await say(ann, "@Milo hi", write("Gold"));
     expect(await card()).toMatchObject({ status: "pending", place: { allowed: true } });
-    const allowed = (await accountsOf(ann))[0]?.grants?.map(
-      ({ place_name, tool = "account" }) => `${place_name}: ${tool}`,
-    );
-    expect(allowed).toEqual([
-      "Other: account",
-      "Other: create_page",
-      "Launch week: account",
-      "Launch week: list_mails",
-      "Launch week: label_mail",
-    ]);
+    await allow(ann);
+    const allowed = async () =>
+      (await accountsOf(ann))[0]?.grants?.map(({ place_name, tool }) => [place_name, tool]);
+    const lasting = [
+      ["Launch week", undefined],
+      ["Launch week", "list_mails"],
+      ["Launch week", "label_mail"],
+    ];
+    const before = [["Other", undefined], ["Other", "create_page"], ...lasting];
+    expect(await allowed()).toEqual(before);
+
+    // What is noted for everybody is told in all groups.
+    session = "";
+    await say(ben, "Remember it", using("remember", { ...note, everybody: true }));
+    await allow(ben);
+    expect(await allowed()).toEqual([["Other", undefined], ...lasting]);
   });
 });

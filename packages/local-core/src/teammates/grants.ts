@@ -169,24 +169,30 @@ export function noteTeller(
   store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
   for (const grant of lasting)
     store.insert("grants", { ...grant, id: randomUUID(), agent_id: agent.id });
-  changes.tell("connectors", "connectors_changed");
+  const groups = store.values<string>(
+    `SELECT id FROM groups WHERE workspace_id = ? AND (visibility = 'public'
+       OR id IN (SELECT group_id FROM group_members WHERE person_id = ?))`,
+    agent.workspace_id,
+    agent.id,
+  );
+  noteTellerIn(store, groups, accountId, changes);
 }
 
 /**
- * A yes to the first thing that is done for its person's words in a group was none to what others have
- * noted there since. The account itself stays open to the group.
+ * A yes to the first thing that is done for its person's words in a group was none to what others have told
+ * an agent there since. The account itself stays open to the group.
  */
 export function noteTellerIn(
   store: Store,
-  groupId: string,
+  groupIds: readonly string[],
   accountId: string,
   changes: Changes,
 ): void {
   store.run(
-    `DELETE FROM grants WHERE conversation_id = 'group:' || ? AND account_id <> ?
-       AND tool IS NOT NULL AND NOT covers_all`,
-    groupId,
+    `DELETE FROM grants WHERE account_id <> ? AND tool IS NOT NULL AND NOT covers_all
+       AND conversation_id IN (SELECT 'group:' || value FROM json_each(?))`,
     accountId,
+    JSON.stringify(groupIds),
   );
   changes.tell("connectors", "connectors_changed");
 }

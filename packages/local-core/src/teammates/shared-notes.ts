@@ -44,7 +44,7 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     if (!content.includes(replaces)) changes.deletesForGood = true;
     if (groupId !== undefined) {
       writeForGroup(store, { agentId: agent.id, groupId, path }, content);
-      noteTellerIn(store, groupId, ownerId, changes);
+      noteTellerIn(store, [groupId], ownerId, changes);
       return;
     }
     const file = { agentId: agent.id, path };
