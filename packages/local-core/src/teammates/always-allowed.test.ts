@@ -429,6 +429,12 @@ describe("a colleague to whom an invoice was handed on", () => {
   const isMiloIdle = () => core.core.turns.in(convStreamId).length === 0;
   async function haveWren(...said: TestAnswer[]): Promise<void> {
     await allowAlways(invoice("Ann"), letters);
+    // A yes from before says nothing of what Wren leaves.
+    await say("Pay what my letters ask for", letters, invoice("Eve"), { text: "Sent." });
+    await isAsked();
+    await decide("approve");
+    await idle();
+    tools.calls.length = 0;
     have({ Milo: [handOn("Wren")], Wren: said });
     await core.send(workspaceId, convStreamId, "Have Wren charge Ben");
     await core.until(() => tools.calls.length === 1 && said.length === 0);

@@ -84,7 +84,10 @@ const named = ({ conversation, agent, ...asking }: AskingFor) => ({
 const UNTOLD = `told_at IS NULL AND conversation_id = @conversationId AND agent_id = @agentId
   AND record ->> '$.personId' = @personId AND record ->> '$.streamId' = @streamId`;
 
-/** What is handed on has a conversation of its own, and goes back to words in this one. */
+/**
+ * In this conversation, or in that of a colleague to whom something was handed on: it goes back to what was
+ * last said here. Threads are left out, so that the index finds those messages.
+ */
 const NEARBY = `(conversation_id = @conversationId OR question IN (
     SELECT id FROM messages WHERE thread_root_id IS NULL
       AND conversation_id = (SELECT conversation_id FROM messages WHERE id = @question)
@@ -92,22 +95,24 @@ const NEARBY = `(conversation_id = @conversationId OR question IN (
 
 const ASKED_AT = "(SELECT created_at FROM messages WHERE id = @question)";
 
-/** Nothing else tells when its person has heard of what a broken answer did elsewhere. */
-const knewOfLater = (such: string) => `EXISTS (SELECT 1 FROM approvals WHERE ${NEARBY}
-  AND account_id = @ownerId AND rowid > d.rowid AND question <> d.question
-  AND told_at < ${ASKED_AT} AND ${such})`;
+/** Somebody is still at work on it, who will tell, or asks for a yes. */
+const UNDER_WAY = `(question, agent_id) IN (
+    SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
+    UNION ALL SELECT question, agent_id FROM approvals WHERE status = 'pending')`;
+
+/** One card for whatever comes up is enough: its person has answered that since, for other words. */
+const ASKED_SINCE = `EXISTS (SELECT 1 FROM approvals WHERE ${NEARBY} AND account_id = @ownerId
+    AND rowid > d.rowid AND question <> d.question AND told_at < ${ASKED_AT}
+    AND record ->> '$.shown.covers' = 'all')`;
 
 /**
- * Done by an answer elsewhere that has broken off: nobody is at work on it, or asks for a yes. It takes one
- * card for whatever comes up.
+ * Left by an answer that broke off: one of this teammate in another thread, or one of a colleague, of whose
+ * looks nothing has come here.
  */
 const LEFT_NEARBY = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.personId' = @personId
   AND ${NEARBY}
   AND iif(conversation_id = @conversationId, agent_id = @agentId, record ->> '$.wish.isReading' IS NULL)
-  AND (question, agent_id) NOT IN (
-    SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
-    UNION ALL SELECT question, agent_id FROM approvals WHERE status = 'pending')
-  AND NOT ${knewOfLater("record ->> '$.shown.covers' = 'all'")}`;
+  AND NOT ${UNDER_WAY} AND NOT ${ASKED_SINCE}`;
 
 /**
  * How often the very same was done, or may have been, for this question, or before it without its person
@@ -126,8 +131,7 @@ export function doneBefore(
      FROM approvals d JOIN agents a ON a.id = d.agent_id
      WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
        AND (question = @question AND question <> ''
-         OR ${NEARBY} AND (told_at IS NULL OR told_at > ${ASKED_AT})
-           AND NOT ${knewOfLater("print = @print")})
+         OR ${NEARBY} AND (told_at IS NULL OR told_at > ${ASKED_AT}))
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
@@ -216,19 +220,18 @@ export function noteRead(store: Store, task: Task): void {
 }
 
 /**
- * All with the same print are told together: whoever knows of the last one knows of those before. What
- * still runs is news later on.
+ * All with the same print are told together, also those of colleagues: whoever knows of the last one knows
+ * of those before. What still runs is news later on.
  */
 function tell(
   store: Store,
   which: string,
   asking: Readonly<Record<string, string | number>>,
 ): void {
-  const over = `conversation_id = @conversationId AND told_at IS NULL
-    AND status NOT IN ('pending', 'running')`;
+  const over = `${NEARBY} AND told_at IS NULL AND status NOT IN ('pending', 'running')`;
   store.run(
-    `UPDATE approvals SET told_at = @now WHERE ${over}
-       AND print IN (SELECT print FROM approvals WHERE ${over} AND ${which})`,
+    `UPDATE approvals AS d SET told_at = @now WHERE ${over} AND EXISTS (
+       SELECT 1 FROM approvals WHERE print = d.print AND rowid >= d.rowid AND ${over} AND ${which})`,
     { now: Date.now(), ...asking },
   );
 }
@@ -261,4 +264,4 @@ export function noteTold(
 
 /** What a job does each time is wanted anew when it comes round. */
 export const noteComingRound = (store: Store, conversationId: string, taskId: string): void =>
-  tell(store, "question GLOB @runs", { conversationId, runs: `${taskId} *` });
+  tell(store, "question GLOB @runs", { conversationId, question: "", runs: `${taskId} *` });
