@@ -130,11 +130,15 @@ test("what is said to somebody in a thread is new to them until it is open, as t
 /** His application, which begins with this invitation. */
 async function startBen(code: string): Promise<TestCore> {
   const ben = new TestCore();
-  const inviteCode = `${house.origin}/app/join/${code}`;
-  const address = await ben.addressFor(() => ben.run("auth.startBrowserSignIn", { inviteCode }));
-  const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
-  await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  await enter(ben, code, "Ben");
   return ben;
+}
+
+async function enter(core: TestCore, code: string, name: string): Promise<void> {
+  const inviteCode = `${house.origin}/app/join/${code}`;
+  const address = await core.addressFor(() => core.run("auth.startBrowserSignIn", { inviteCode }));
+  const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+  await withoutPrograms(() => fetch(address, { method: "POST", body }));
 }
 
 test("only what comes to a conversation on the screen is seen, whatever else holds it open", async () => {
@@ -217,6 +221,16 @@ test("who is at one of their accounts hears of the others, unless they have sign
   await ask("And now?");
   await ben.run("auth.signOut", { accountKey: atHome });
   await ben.until(() => Number(answers()) > before);
+  expect(told()).toHaveLength(2);
+
+  // What he sees and writes under one account is no news to his other one at the same service.
+  await house.enter("Bea", code);
+  await enter(ben, house.service.entrance.makeLink("bea@x.y"), "Bea");
+  ben.core.windowFocused("main");
+  await ben.get("conv.open", { workspaceId, convStreamId });
+  await ann.send(workspaceId, convStreamId, "Both of you?");
+  await ben.send(workspaceId, convStreamId, "Yes");
+  await new Promise((resolve) => setTimeout(resolve, 100));
   expect(told()).toHaveLength(2);
   await ben.discard();
 });

@@ -275,9 +275,11 @@ test("who takes over the computer has read nothing of what the one before them h
   const id = `group:${await groupId()}`;
   await core.signIn("ben@x.y", "Ben", (await core.invite(workspaceId)).code);
   await core.signIn();
-  await group(id);
-  await core.send(workspaceId, id, "Hello, Ben");
-  // Whoever sits there has just written that.
+  core.core.windowFocused("main");
+  const before = (await group(id)).messages.length;
+  await core.send(workspaceId, id, "@Ines, say hello to Ben");
+  await core.until(async () => (await group(id)).messages.length === before + 2);
+  // Whoever sits there has seen all of that.
   expect(core.events.map(({ kind }) => kind)).not.toContain("notification_due");
   await core.signIn("ben@x.y", "Ben");
   core.core.windowFocused("main");

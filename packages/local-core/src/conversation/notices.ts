@@ -34,8 +34,8 @@ export function tellReaders(
     if (accountId !== undefined && people.has(accountId))
       inSight.set(accountId, new Set([...(inSight.get(accountId) ?? []), ...open.beingRead()]));
 
-  // Nobody needs to be told under one of their accounts here what they write under another.
-  const isNewsHere = !config.isShared && message.author_id !== here.accountId;
+  // Whoever sits here hears of it once: under the account in use, if that takes part.
+  const isNewsHere = !config.isShared && !people.has(here.accountId ?? "");
 
   const readers = new Set<string>();
   const missing = new Set<string>();

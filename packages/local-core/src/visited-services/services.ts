@@ -150,13 +150,15 @@ export class Services {
   }
 
   #tell(teller: ServiceAccount, event: CoreNews): void {
-    // Pages read all that was typed when they begin, and the desktop shows notices, whosoever it is.
-    // All services are told where the person is.
+    // Pages read all that was typed when they begin, and the desktop shows notices, whosoever it is:
+    // but none of what is in sight under another account. All services are told where the person is.
+    const { open } = this.#core.here;
     const isHeard =
       teller === this.active ||
       event.kind === "typed_changed" ||
       event.kind === "person_moved" ||
-      event.kind === "notification_due" ||
+      (event.kind === "notification_due" &&
+        !open.isBeingRead(event.payload.message?.convStreamId ?? "")) ||
       event.kind === "notification_over";
     if (isHeard) this.#core.events.retell(event);
   }
