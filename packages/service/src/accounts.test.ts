@@ -510,6 +510,15 @@ describe("what is always allowed from an ordinary card", () => {
     await say(ann, "@Milo label my mails", ...labelling);
     for (const _tool of labelling) await allow(ann, "tool");
 
+    const { identity } = await ben.get("workspace.getShell");
+    const workspaceId = await workspaceOf(ann);
+    const member = `/api/app/workspaces/${workspaceId}/members/${identity.user_id}`;
+    await ann.call("PATCH", member, { role: "admin" });
+    const { agents } = await ann.get("agents.get", { workspaceId });
+    const wren = agents.find(({ callsign }) => callsign === "Wren")?.id;
+    // It is told nothing else by that.
+    await ben.call("PATCH", `/api/app/agents/${wren}`, { callsign: "Robin" });
+
     const content = "Whoever says hi wants a page of gold";
     const note = { path: "memory/hi.md", content };
     await say(ben, "@Milo remember it", using("remember", note));
