@@ -537,9 +537,19 @@ describe("what is always allowed from an ordinary card", () => {
     expect(await allowed()).toEqual(before);
 
     // What is noted for everybody is told in all groups.
-    session = "";
-    await say(ben, "Remember it", using("remember", { ...note, everybody: true }));
-    await allow(ben);
-    expect(await allowed()).toEqual([["Other", undefined], ...lasting]);
+    const noteForAll = async () => {
+      session = "";
+      await say(ben, "Remember it", using("remember", { ...note, everybody: true }));
+      await allow(ben);
+    };
+    const setRules = () =>
+      ben.call("PATCH", `/api/app/groups/${other.id}`, { standing_instructions: content });
+    for (const tell of [noteForAll, setRules]) {
+      await tell();
+      expect(await allowed()).toEqual([["Other", undefined], ...lasting]);
+      session = `group:${other.id}`;
+      await say(ann, "@Milo write of tea", write("Tea"));
+      await allow(ann, "tool");
+    }
   });
 });
