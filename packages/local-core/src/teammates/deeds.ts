@@ -130,8 +130,8 @@ export function doneBefore(
     `SELECT callsign AS agent_name, count(*) AS count
      FROM approvals d JOIN agents a ON a.id = d.agent_id
      WHERE print = @print AND account_id = @ownerId AND d.id IS NOT @id
-       AND (question = @question AND question <> ''
-         OR ${NEARBY} AND (told_at IS NULL OR told_at > ${ASKED_AT}))
+       AND (question = nullif(@question, '') OR ${NEARBY})
+       AND (question = nullif(@question, '') OR told_at IS NULL OR told_at > ${ASKED_AT})
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },

@@ -46,14 +46,22 @@ const saysMore: readonly ModelTroubleKind[] = [
   "rate_limited",
 ];
 
-export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<Reply> {
+/** `hasActed`: not all that was done has a record, such as commands that nobody was asked about. */
+export function troubleOf(
+  core: CoreBase,
+  task: Task,
+  error: unknown,
+  hasActed: boolean,
+): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
   const { kind, quoted } = error;
   return {
     error: kind,
     // Another model may answer meanwhile.
-    ...(remedyFor(kind) === "time" && canTakeOver(core, task) && { recoveryHint: true }),
+    ...(remedyFor(kind) === "time" &&
+      !hasActed &&
+      canTakeOver(core, task) && { recoveryHint: true }),
     // It is shown as it stands, and never read as markup.
     ...(quoted && saysMore.includes(kind) && { blocks: [{ type: "quote", text: quoted }] }),
   };

@@ -33,9 +33,7 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
       await converse(core, task, sheet, draft, tools);
     } catch (error) {
       if (error instanceof LeftToNext) return leftToNext(tools.reply());
-      trouble = troubleOf(core, task, error);
-      // Not all that it did has a record, such as commands that nobody was asked about.
-      if (tools.hasActed) trouble = { ...trouble, recoveryHint: false };
+      trouble = troubleOf(core, task, error, tools.hasActed);
     }
     const reply = tools.reply();
     const { text, card, files, wish, blocks: shown = [], uses = [] } = reply;
