@@ -100,10 +100,15 @@ const UNDER_WAY = `(question, agent_id) IN (
     SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
     UNION ALL SELECT question, agent_id FROM approvals WHERE status = 'pending')`;
 
-/** One card for whatever comes up is enough: its person has answered that since, for other words. */
-const ASKED_SINCE = `EXISTS (SELECT 1 FROM approvals WHERE ${NEARBY} AND account_id = @ownerId
-    AND rowid > d.rowid AND question <> d.question AND told_at < ${ASKED_AT}
-    AND record ->> '$.shown.covers' = 'all')`;
+/**
+ * One card for whatever comes up is enough: its person has answered that since, for other words. Such cards
+ * are looked for once, and not for each deed.
+ */
+const ASKED_SINCE = `EXISTS (
+    WITH wide AS MATERIALIZED (SELECT rowid AS place, question FROM approvals
+      WHERE ${NEARBY} AND account_id = @ownerId AND told_at < ${ASKED_AT}
+        AND record ->> '$.shown.covers' = 'all')
+    SELECT 1 FROM wide WHERE place > d.rowid AND question <> d.question)`;
 
 /**
  * Left by an answer that broke off: one of this teammate in another thread, or one of a colleague, of whose
