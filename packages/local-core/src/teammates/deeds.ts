@@ -122,7 +122,8 @@ const LEFT_NEARBY = `told_at IS NULL AND kind <> 'unasked' AND record ->> '$.per
 /**
  * How often the very same was done, or may have been, for this question, or before it without its person
  * knowing when they wrote. `id`: the one that asks doesn't count. A look changes nothing, and people have
- * commands repeated, but for one that was cut off.
+ * commands repeated, but for one that was cut off. Where it was done stands apart from when, so that indexes
+ * find it.
  */
 export function doneBefore(
   store: Store,

@@ -141,7 +141,7 @@ const othersBehind = ({ agent, ownerId }: Pick<Asking, "agent" | "ownerId">): re
 /**
  * A yes for an agent was one for what it was told by then. Only of what somebody changed themselves
  * do they know. Notes are only facts: whoever allowed whatever comes up has allowed what these lead to, and
- * no job of theirs waits for another yes. Of a new name, groups need to know nothing.
+ * no job of theirs waits for another yes. A new name changes nothing in groups.
  */
 export function noteTeller(
   store: Store,
