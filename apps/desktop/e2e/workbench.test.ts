@@ -94,10 +94,9 @@ test.each([
 test("Enter pressed twice at once in the menu leaves the draft", async () => {
   await app.evaluate(`${composer}.focus()`);
   await app.protocol("Input.insertText", { text: "Not yet" });
-  // Forward, where there is nothing.
+  // The shell copies by a key of its own, between the two.
   const [right, down] = ["ArrowRight", "ArrowDown"];
-  for (const key of ["F10", right, right, right, right, down, down]) await press(key);
-  await Promise.all([press("Enter"), press("Enter")]);
+  for (const key of ["F10", right, right, down, down, down, "Enter", "Enter"]) await press(key);
   expect(await app.evaluate(`${composer}.value`)).toBe("Not yet");
   await app.evaluate(`${composer}.select()`);
   await press("Backspace");

@@ -62,6 +62,12 @@ export const RECORDS_KEYS = "data-records-keys";
  */
 export const MENU_KEY = "orvane-menu-key";
 
+/**
+ * An Enter or a blank that follows another so soon is the same press, held: nobody has read in that
+ * time what has the focus since.
+ */
+export const TWICE_MS = 300;
+
 /** A page has this attribute while a screen reader may tell the person what has the focus. */
 export const LISTENED_TO = "data-listened-to";
 

@@ -1,6 +1,7 @@
 // The menu bar and popup menus of a window. One chain of open panels, each
 // submenu further in; while it is open its keys are the menu's alone.
 
+import { TWICE_MS } from "@orvane/protocol/bridge";
 import { element, type Layer, whenRooted } from "./layer.ts";
 import type { DrawnMenuItem } from "./relay-messages.ts";
 
@@ -197,11 +198,11 @@ export class PageMenus {
     if (!item?.enabled || item.submenu) return;
     this.#choose(item.item);
     this.close();
-    // The page didn't hear the key that was the menu's. It has the keys again, as after another window.
-    dispatchEvent(new Event("focus"));
+    this.#chosenAt = performance.now();
   }
 
   #altAlone = false;
+  #chosenAt = Number.NEGATIVE_INFINITY;
 
   /** True when the key was the menu's. */
   keyDown(event: KeyboardEvent): boolean {
@@ -211,6 +212,7 @@ export class PageMenus {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
+    if (event.key === "Enter" && event.timeStamp - this.#chosenAt < TWICE_MS) return true;
     // What is typed goes on where it was.
     if (this.#barActive >= 0 || this.#panels.length > 0) this.close();
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;

@@ -167,6 +167,24 @@ test.each([
   await vi.waitFor(() => expect(deeds()).toMatchObject([{ content: "Not yet" }]));
 });
 
+test("An Enter counts right behind another window, unless one has just been pressed there", async () => {
+  const leave = () => {
+    dispatchEvent(new Event("blur"));
+    dispatchEvent(new Event("focus"));
+  };
+  await userEvent.keyboard("Done");
+  leave();
+  await enter();
+  await vi.waitFor(() => expect(deeds()).toHaveLength(1));
+  await userEvent.keyboard("Not yet");
+  new BroadcastChannel("enters").postMessage("");
+  leave();
+  await pause(50);
+  await enter();
+  await pause(50);
+  expect(deeds()).toHaveLength(1);
+});
+
 test("Whoever is quick is heard", async () => {
   const said = () => core.called("conv.sendMessage").map(({ content }) => content);
   await userEvent.keyboard("ok{Enter}ok{Enter}go{Enter}");

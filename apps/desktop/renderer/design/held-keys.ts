@@ -2,14 +2,11 @@
 // conversation would send the draft that waits there, and what deletes one text would begin with the
 // next. Keys that do such things count only where they were pressed.
 
+import { TWICE_MS } from "@orvane/protocol/bridge";
+
 const doesSomething = /^(?: |Enter|Escape|Backspace|Delete)$/;
 
-/**
- * An Enter or a blank that follows another so soon is the same press, held: nobody has read in that
- * time what has the focus since. Any other key ends that.
- */
-const TWICE_MS = 300;
-
+/** The last press, which any other key ends. */
 interface Press {
   readonly key: string;
   /** Null where it counts nowhere. */
@@ -19,10 +16,14 @@ interface Press {
 
 let pressed: Press = { key: "", focused: null, at: 0 };
 
+/** The Enter that brings another of our windows may come twice there. */
+const enters = new BroadcastChannel("enters");
+
 function onKeyDown(event: KeyboardEvent): void {
   // What the page passes on counts where it was pressed.
   if (!event.isTrusted) return;
   const { key, repeat, timeStamp: at } = event;
+  if (key === "Enter") enters.postMessage("");
   const focused = document.activeElement;
   const isTwice = /^(?: |Enter)$/.test(key) && pressed.key === key && at - pressed.at < TWICE_MS;
   pressed = repeat || isTwice ? { ...pressed, at } : { key, focused, at };
@@ -48,6 +49,9 @@ function onWriting({ data }: InputEvent): void {
 export function keepHeldKeys(): void {
   addEventListener("keydown", onKeyDown, true);
   addEventListener("beforeinput", onWriting, true);
-  // The Enter that closes another window may go on here, or come twice.
-  addEventListener("focus", forgetPressed);
+  enters.addEventListener("message", forgetPressed);
+  // The Enter that closes another window may go on here.
+  addEventListener("blur", () => {
+    pressed = { ...pressed, focused: null };
+  });
 }

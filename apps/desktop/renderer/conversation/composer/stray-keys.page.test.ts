@@ -278,7 +278,7 @@ test("The Enter that opens a conversation, held down or pressed twice, leaves th
   await enter(true);
   await userEvent.keyboard(", or is it?{Shift>}{Enter}{/Shift}");
   // Another window has had the focus, until an Enter there closed it.
-  dispatchEvent(new Event("focus"));
+  dispatchEvent(new Event("blur"));
   await Promise.all([enter(true), enter(false)]);
   await userEvent.keyboard("Yes");
   await expect.element(composer("Moss")).toHaveValue("Not yet, or is it?\nYes");

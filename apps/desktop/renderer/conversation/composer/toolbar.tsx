@@ -2,6 +2,7 @@ import { ArrowUp, AtSign, Paperclip } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { leavesWhenPressed } from "../../design/focus.ts";
+import { forgetPressed } from "../../design/held-keys.ts";
 import { HintedButton } from "../../design/icon-button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -61,6 +62,8 @@ export function ComposerToolbar({
           // Whatever comes of the question for a file.
           onWrite();
           picker.current?.click();
+          // The Enter that chooses one may come twice.
+          addEventListener("focus", forgetPressed, { once: true });
         }}
         className={toolButton}
       >
