@@ -78,19 +78,26 @@ test.each([
   ["falls silent", ["wh", "", "ole"], [undefined, "bytes=2-4", "bytes=2-4"]],
   ["never begins", ["", "whole"], [undefined, undefined]],
   ["takes its time to begin", ["late"], [undefined]],
+  ["breaks off when it is back", ["wh", "cut", "ole"], [undefined, "bytes=2-4", "bytes=2-4"]],
 ])("a file arrives whole though its service %s", async (_name, says, ranges) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const asked: (string | undefined)[] = [];
+  const times = new Set<number>();
+  let seconds = 0;
   const server = createServer(({ headers }, response) => {
     const part = says[asked.length] ?? "";
     asked.push(headers.range);
+    times.add(seconds);
     const length = headers.range ? 3 : 5;
     response.writeHead(headers.range ? 206 : 200, {
       "Content-Length": length,
       "Accept-Ranges": "bytes",
     });
     if (part === "late") setTimeout(() => response.end("whole"), 40_000);
-    else if (part) response.write(part);
+    else if (part === "cut") {
+      response.flushHeaders();
+      setImmediate(() => response.destroy());
+    } else if (part) response.write(part);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;
@@ -99,7 +106,6 @@ test.each([
   void fetchMedia(access, "/_media/files/x", null).then(async ({ chunks }) => {
     text = Buffer.concat(await chunks.toArray()).toString();
   });
-  let seconds = 0;
   for (; text === undefined; seconds += 1) {
     await vi.advanceTimersByTimeAsync(1000);
     collectGarbage();
@@ -108,6 +114,7 @@ test.each([
   vi.useRealTimers();
   expect(text).toBe("whole");
   expect(asked).toEqual(ranges);
+  expect(times.size).toBe(asked.length);
   expect(seconds).toBeLessThan(100);
   server.closeAllConnections();
   server.close();

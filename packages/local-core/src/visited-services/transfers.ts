@@ -9,7 +9,7 @@ import { CHUNK_BYTES, fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { openPicked } from "../files/picked-file.ts";
 import { pause } from "../pause.ts";
-import { FileLine } from "./file-line.ts";
+import { FIRST_BYTE_MS, FileLine, LONGEST_SILENCE_MS, NEXT_BYTE_MS } from "./file-line.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 
 export interface TransferAccess {
@@ -26,14 +26,18 @@ export async function fetchMedia(
 ): Promise<ForeignMedia> {
   const line = new FileLine();
   const ask = async (wanted: string | null): Promise<Response> => {
-    const answer = await line.ask((signal) =>
-      fetch(access.origin + mediaPath, {
+    const request = new AbortController();
+    line.listen(FIRST_BYTE_MS, (reason) => request.abort(reason));
+    try {
+      const answer = await fetch(access.origin + mediaPath, {
         headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
         redirect: "error",
-        signal,
-      }),
-    );
-    if (answer && answer.status !== TOO_MANY) return answer;
+        signal: request.signal,
+      });
+      if (answer.status !== TOO_MANY) return answer;
+    } catch (error) {
+      if (!line.mayComeBack) throw error;
+    }
     // A whole group may look at new photos at once. They come one after the other then.
     await pause(PAUSE_MS);
     return ask(wanted);
@@ -70,17 +74,24 @@ async function* wholeOf(
   let at = Number(from ?? 0);
   const end = at + Number(first.headers.get("content-length") ?? Number.NaN);
   const canGoOn = first.headers.get("accept-ranges") === "bytes";
-  for (let answer = first; ; ) {
+  const patienceMs = canGoOn ? NEXT_BYTE_MS : LONGEST_SILENCE_MS;
+  for (let answer = first; answer.body; ) {
     const begin = at;
+    const body = Readable.fromWeb(answer.body as Parameters<typeof Readable.fromWeb>[0]);
+    const listen = () => line.listen(patienceMs, (reason) => body.destroy(reason));
     try {
-      for await (const chunk of line.read(answer, canGoOn)) {
+      listen();
+      for await (const chunk of body) {
+        line.hear();
         at += chunk.length;
         yield chunk;
+        listen();
       }
       return;
     } catch (error) {
       if (at === end) return;
       if (!canGoOn || !(at > begin || line.mayComeBack)) throw error;
+      if (at === begin) await pause(PAUSE_MS);
       answer = await ask(`bytes=${at}-${end - 1}`);
       if (answer.status !== 206) throw error;
     }
