@@ -85,9 +85,10 @@ test.each([
     const release = core.hold("conv.prepareSession");
     await page.getByRole("button", { name: button, exact: true }).click();
     await page.getByRole("menuitem", { name: item }).click();
-    await userEvent.keyboard("Dear");
+    await userEvent.keyboard("Dear{Enter}");
     release();
     await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
+    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear");
     await userEvent.keyboard(" Moss{Enter}");
     core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
     await page.getByRole("button", { name: "Retry" }).click();

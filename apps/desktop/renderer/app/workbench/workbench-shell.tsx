@@ -160,7 +160,9 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
     ({ activeWorkspaceId }) => shell !== undefined && !isKnown(activeWorkspaceId),
   );
   // Going from page to page changes neither: the shell isn't drawn again.
-  const isStuck = useWorkbenchState(({ goingTo }) => isGone && !goingTo);
+  const isStuck = useWorkbenchState(
+    ({ goingTo }) => isGone && (!goingTo || goingTo.retry !== undefined),
+  );
   // The next account's may come before its own window. It isn't for this one to open.
   const isOwn = shell?.identity.account_key === useScopeKey();
   const goOnElsewhere = useNextAccount();

@@ -307,8 +307,20 @@ test("A workspace that is gone gives way to one that exists, where nobody reads 
   expect(core.called("conv.sendMessage")).toEqual([]);
 });
 
-test("Whoever was only reading in a workspace that is gone finds the first conversation of the next", async () => {
+test.each([
+  ["was only reading in a workspace", async () => undefined],
+  [
+    "waits for a conversation in a workspace",
+    async () => {
+      core.answers["conv.prepareSession"] = coreFailure("internal", "offline", "No line");
+      await page.getByRole("button", { name: "New", exact: true }).click();
+      await page.getByRole("menuitem", { name: "Moss" }).click();
+      await shown("Something went wrong while loading");
+    },
+  ],
+])("Whoever %s that is gone finds the first conversation of the next", async (_name, wait) => {
   await open();
+  await wait();
   const next = {
     ...orchardShell,
     workspaces: orchardShell.workspaces.slice(1),

@@ -36,7 +36,7 @@ export function HeaderSkeleton() {
 /** Stands for a conversation that is still being found or made, or could not be. */
 export function ConversationAhead() {
   const { t } = useI18n();
-  const { stepHistory } = useWorkbenchActions();
+  const { turnBack } = useWorkbenchActions();
   const retry = useWorkbenchState(({ goingTo }) => goingTo?.retry);
   // Nobody but this page has the words for it.
   useObjection(retry !== undefined);
@@ -48,7 +48,7 @@ export function ConversationAhead() {
           onRetry={retry}
           // Not every window has a list with other places.
           action={
-            <Button size="sm" variant="secondary" onClick={() => stepHistory(-1)}>
+            <Button size="sm" variant="secondary" onClick={turnBack}>
               {t("settings.chat.aria_back")}
             </Button>
           }

@@ -158,9 +158,12 @@ test("nothing takes words for what can't be had now, until it can, or its person
   write(" B");
   await retry();
   write("en");
-  workbench.stepHistory(-1);
-  expect(workbench.getState()).toMatchObject({ activeConvStreamId: "session:a", goingTo: null });
-  expect(workbench.takeTyped("session:a").typed).toBe("");
+  workbench.leave("session:a", { workspaceId: "w1", page: null });
+  workbench.turnBack();
+  await arrive();
+  const first = "session:first";
+  expect(workbench.getState()).toMatchObject({ activeConvStreamId: first, goingTo: null });
+  expect(workbench.takeTyped(first).typed).toBe("");
   workbench.goTo({ workspaceId: "w1", makes: "ben", find });
   await arrive();
   expect(workbench.takeTyped("direct:b").typed).toBe("Dear Ben");

@@ -275,7 +275,7 @@ export class Workbench {
     const madeId = await made;
     if (this.#way !== way) return;
     if (madeId) void this.#walk({ workspaceId: madeId, page: null }, this.#journey);
-    else this.#turnBack();
+    else this.turnBack();
   };
 
   #keepWords(what: string, made: Promise<unknown>): void {
@@ -473,11 +473,16 @@ export class Workbench {
       const foundId = await found;
       if (this.#way !== place) return;
       if (!foundId) {
-        if (makes && foundId === undefined)
+        if (makes && foundId === undefined) {
+          // What was sent ahead is still to be sent, and stands in the box again.
+          if (this.#journey.sent.length > 0) {
+            this.#journey = journeyIn(workspaceId);
+            this.#keepWords(`${makes} in ${workspaceId}`, found);
+          }
           this.#update({
             goingTo: { workspaceId, convStreamId: null, retry: () => this.goTo(place) },
           });
-        else this.#turnBack();
+        } else this.turnBack();
         return;
       }
       convStreamId = foundId;
@@ -518,7 +523,8 @@ export class Workbench {
     return open && !this.#gone.has(open) ? open : null;
   }
 
-  #turnBack(): void {
+  /** To what was open before the way, which may be gone by now. */
+  turnBack = (): void => {
     const { activeWorkspaceId: workspaceId, page } = this.#state;
     const open = this.#openConversation();
     if (page || open) {
@@ -526,7 +532,7 @@ export class Workbench {
       this.#journey = journeyIn(workspaceId);
       this.#update({ goingTo: null });
     } else void this.#walk({ workspaceId, page: null });
-  }
+  };
 
   #arrive(place: Place, convStreamId: ConvStreamId | null, entersWorkspace: boolean): void {
     const { workspaceId } = place;
