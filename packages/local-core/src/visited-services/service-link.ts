@@ -54,8 +54,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 /** The service gives a sign every few seconds. */
 const SILENCE_MS = 40_000;
-/** The service asks more often, unless something long is on its way. */
-const LONG_PART_MS = 6000;
+/** The service hangs up on whoever is silent for three times as long. */
+const OWN_SIGN_MS = 5000;
 /** Lines that take longer for a sign are made anew when the network changes. */
 const SIGN_MS = 3000;
 /** What can't be understood twice within this time is put aside for a while. */
@@ -124,14 +124,11 @@ export class ServiceLink {
     });
     socket.on("upgrade", ({ socket: line }) => {
       let saidAt = performance.now();
-      socket.on("ping", () => {
-        saidAt = performance.now();
-      });
       // Whatever is asked of this side may stand behind something long. A part of that is a sign
       // of the service, and has to be answered by one, or it would hang up.
       line.on("data", () => {
         this.#listen();
-        if (performance.now() - saidAt < LONG_PART_MS) return;
+        if (performance.now() - saidAt < OWN_SIGN_MS) return;
         saidAt = performance.now();
         socket.pong();
       });
