@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { deferred } from "@orvane/local-core/deferred";
@@ -64,6 +72,10 @@ test.each([
     const saved = dialogs.save(null, { defaultPath: name, content: content.promise });
     await vi.waitFor(() => expect(readdirSync(folder)).toContainEqual(shown));
     expect(readFileSync(join(folder, name), "utf8")).toBe("older");
+    // Others may write in this folder, too.
+    const [coming = ""] = readdirSync(folder).filter((one) => !before.includes(one));
+    rmSync(join(folder, coming));
+    symlinkSync(join(folder, "film.zip.part"), join(folder, coming));
     content.resolve(path);
     await saved.catch((error) => expect(error.message).toContain("never came"));
     expect(readdirSync(folder)).toEqual(before);

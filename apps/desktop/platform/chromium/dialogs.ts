@@ -2,7 +2,7 @@
 
 import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { constants, mkdtempSync, rmSync } from "node:fs";
 import { copyFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
@@ -128,7 +128,10 @@ async function putFile(
     takeName(join(dirname(place), `${randomUUID()}.part`)),
   );
   try {
-    await copyFile(await content, unfinished);
+    const whole = await content;
+    // Whoever shares the folder may have put a link there meanwhile.
+    await rm(unfinished, { force: true });
+    await copyFile(whole, unfinished, constants.COPYFILE_EXCL);
     const path = mayReplace ? place : await takeName(place);
     await rename(unfinished, path);
     return path;
