@@ -67,13 +67,12 @@ export function CreateAgentDialog() {
   const create = (body: NewAgent, choices: Choices, forget: () => void) => {
     // The message box takes no keys from below a dialog.
     flushSync(close);
-    let made: ReturnType<typeof creation.execute> | undefined;
+    // Whoever tries again may only lack the conversation with it.
+    const made = creation.execute({ workspaceId, body });
     // What is typed from here on is for the new agent.
     goTo({
       makes: "agent",
       find: async () => {
-        // Whoever tries again may only lack the conversation with it.
-        made ??= creation.execute({ workspaceId, body });
         const result = await made;
         if (!result.ok) {
           setRefused({ choices, code: result.error.code });
