@@ -89,6 +89,7 @@ test.each([
     release();
     await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
     await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear");
+    expect(document.querySelector("aside [aria-current]")).toBeNull();
     await userEvent.keyboard(" Moss{Enter}");
     core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
     await page.getByRole("button", { name: "Retry" }).click();

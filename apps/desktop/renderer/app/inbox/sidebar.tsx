@@ -57,7 +57,8 @@ function storedMode(): DisplayMode {
 function useCurrentConversation(): ConvStreamId | null {
   return useWorkbenchState(({ activeWorkspaceId, activeConvStreamId, page, goingTo }) => {
     const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
-    return next ?? (page ? null : activeConvStreamId && containingConversation(activeConvStreamId));
+    if (page || goingTo?.retry) return next;
+    return next ?? (activeConvStreamId && containingConversation(activeConvStreamId));
   });
 }
 
