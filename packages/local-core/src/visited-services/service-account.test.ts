@@ -205,11 +205,13 @@ test("another network ends a line only where nothing comes through it any more",
 });
 
 test("an answer may take minutes, while each side goes on hearing of the other", async () => {
+  await new Promise((r) => setTimeout(r, 36_000));
+  // The link looks at the clock as it begins, and this one begins at nought.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   account.link.connect();
   const socket = await connected();
   const signs = vi.fn();
   socket.on("pong", signs);
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   for (let part = 1; part <= 4; part += 1) {
     vi.advanceTimersByTime(30_000);
     socket.send("more to come", { fin: false });
