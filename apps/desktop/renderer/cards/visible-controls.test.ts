@@ -13,6 +13,7 @@ test.each([
   ["\ud83d\ude00\ufe01\ufe02\ufe03", "\ud83d\ude00\ufe01\ufe02[U+FE03]"],
   ["\u200d#a\n\ufe0f#b\t\u200c#c\r\n\u200d#d", "[U+200D]#a\n[U+FE0F]#b\t[U+200C]#c\r\n[U+200D]#d"],
   ["\u0347#a \u0301#b\n\ufffc#c;\u302a#d", "[U+0347]#a [U+0301]#b\n[U+FFFC]#c;[U+302A]#d"],
+  ["sort <\u302a#a >\u302a#b", "sort <[U+302A]#a >[U+302A]#b"],
   ["one\r\n\ttwo", "one\r\n\ttwo"],
   ["a\ufe0f\u0436\u200d", "a[U+FE0F]\u0436[U+200D]"],
   [`e${"\u0301".repeat(6)}`, `e${"\u0301".repeat(5)}[U+0301]`],

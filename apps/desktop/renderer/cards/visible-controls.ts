@@ -16,7 +16,7 @@ const controls = new RegExp(
     // These join letters and colour emoji, where there are some.
     "(?<=^|[\\s\\x20-\\x7e\\p{sc=Latn}\\p{sc=Grek}\\p{sc=Cyrl}])[\\u200c\\u200d\\ufe00-\\ufe0f](?!\\u20e3)",
     // A mark without a letter hides among its neighbours, and makes a word of the sign before a remark.
-    "(?<=^|[\\s;&|()`])\\p{M}",
+    "(?<=^|[\\s;&|()<>`])\\p{M}",
     // Marks in a pile cover the lines around them.
     "(?<=\\p{M}{5})\\p{M}",
     "(?<=[\\u200c\\u200d\\ufe00-\\ufe0f]{2})[\\u200c\\u200d\\ufe00-\\ufe0f]",
