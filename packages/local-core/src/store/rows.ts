@@ -81,7 +81,7 @@ export interface ConversationRow {
   readonly last_activity_at: number;
   /** The number of the latest message, replies in threads included. */
   readonly last_seq: number;
-  /** The number of the latest message of the main stream, which lists show. */
+  /** The number of the message that lists show: of the main stream, the latest with something to say. */
   readonly preview_seq: number;
   /** Lists show the conversation with the highest place first. */
   readonly place: number;
