@@ -379,7 +379,7 @@ test("Whoever sends a message of a thread again by keys goes on writing there", 
   const badge = page.getByRole("button", { name: "Failed to send", exact: true });
   await expect.element(badge).toBeVisible();
   (badge.element() as HTMLElement).focus();
-  await userEvent.keyboard("{Enter}");
+  await userEvent.keyboard("{Shift}{Enter}");
   const again = page.getByRole("dialog").getByRole("button", { name: "Retry" });
   await expect.element(again).toBeVisible();
   (again.element() as HTMLElement).focus();
