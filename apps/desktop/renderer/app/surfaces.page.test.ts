@@ -64,6 +64,14 @@ test("The window of a topic comes back to it when that is opened again, and goes
   }
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "back" });
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+
+  core.answers["conv.prepareSession"] = coreFailure("internal", "offline", "No line");
+  await page.getByRole("button", { name: "Untitled", exact: true }).click();
+  await page.getByRole("menuitem", { name: "New topic" }).click();
+  const failed = page.getByText("Something went wrong while loading");
+  await expect.element(failed).toBeVisible();
+  core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId: "session:moss" });
+  await expect.element(failed).not.toBeInTheDocument();
 });
 
 test.each([

@@ -105,10 +105,12 @@ function DetachedConversation() {
   const goTo = useGoTo();
   const panes = useConversation();
   const isAhead = useWorkbenchState((state) => state.goingTo !== null) || !panes;
-  const { openThread, stepHistory } = useWorkbenchActions();
+  const { getState, openThread, stepHistory, turnBack } = useWorkbenchActions();
   useCoreEvents(["navigation"], ({ kind, payload }) => {
     const wanted = kind === "navigate_to" ? payload.convStreamId : undefined;
     const ref = wanted === undefined ? undefined : parseConvStreamId(wanted);
+    // The one before is still the open one while the next is made, or can't be.
+    if (wanted !== undefined && getState().goingTo) turnBack();
     if (ref?.kind === "thread") openThread(ref.rootMessageId);
     else if (wanted !== undefined && wanted !== convStreamId) goTo({ convStreamId: wanted });
   });
