@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
@@ -94,15 +94,19 @@ test.each([
     await page.getByRole("button", { name: button, exact: true }).click();
     await page.getByRole("menuitem", { name: item }).click();
     await userEvent.keyboard("Dear{Enter}");
+    const word = { text: "mo", selectionStart: 2, selectionEnd: 2 };
+    await cdp().send("Input.imeSetComposition", word);
     release();
+    await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
+    await cdp().send("Input.insertText", { text: "Mo" });
     await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
-    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear");
+    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear\nMo");
     expect(document.querySelector("aside [aria-current]")).toBeNull();
-    await userEvent.keyboard(" Moss{Enter}");
+    await userEvent.keyboard("ss{Enter}");
     core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
     await page.getByRole("button", { name: "Retry" }).click();
     await expect.element(page.getByText("Moss was here")).toBeVisible();
-    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear Moss");
+    await expect.element(page.getByRole("textbox").last()).toHaveValue("Dear\nMoss");
     expect(core.called("conv.saveDraft").map(({ convStreamId }) => convStreamId)).not.toContain(
       "session:fern",
     );

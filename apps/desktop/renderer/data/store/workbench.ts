@@ -471,6 +471,7 @@ export class Workbench {
     });
     if (found) {
       const foundId = await found;
+      if (!foundId) await this.#journey.composed;
       if (this.#way !== place) return;
       if (!foundId) {
         if (makes && foundId === undefined) {
