@@ -196,6 +196,9 @@ describe("a download", () => {
     const other = start((path) => writeFileSync(path, "whole"));
     other.host.savePath = join(folder, "no such folder", "a.txt");
     expect(await other.download("a.txt")).toMatchObject(refused("file_not_written"));
+
+    const calledOff = start(() => refused("DOWNLOAD_CANCELLED"));
+    expect(await calledOff.download("a.txt")).toMatchObject(refused("file_not_written"));
   });
 });
 

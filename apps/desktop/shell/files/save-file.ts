@@ -37,7 +37,8 @@ export async function saveFile(
     return place !== null && result ? result : cancelled;
   } catch (error) {
     console.warn("[Main] a file was not saved:", error);
-    if (result && !result.ok) return result;
+    // A place that takes no file may have called it off by now. Its person hasn't.
+    if (result && !result.ok && result.error.code !== "DOWNLOAD_CANCELLED") return result;
     return coreFailure("internal", "file_not_written", String(error), true);
   }
 }
