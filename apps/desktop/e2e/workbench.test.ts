@@ -91,15 +91,20 @@ test.each([
   await app.until("!document.querySelector('[role=dialog], [data-local-search-bar]')");
 });
 
-test("Enter pressed twice at once in the menu leaves the draft", async () => {
+test("Enter pressed again and again in the menu leaves the draft, until more is typed", async () => {
   await app.evaluate(`${composer}.focus()`);
   await app.protocol("Input.insertText", { text: "Not yet" });
-  // The shell copies by a key of its own, between the two.
+  // The shell copies by a key of its own, between the presses.
   const [right, down] = ["ArrowRight", "ArrowDown"];
-  for (const key of ["F10", right, right, down, down, down, "Enter", "Enter"]) await press(key);
+  const copy = ["F10", right, right, down, down, down, "Enter"];
+  const start = Date.now();
+  for (const key of copy) await press(key);
+  const enter = { type: "rawKeyDown", key: "Enter", code: "Enter" };
+  for (const at of [start + 250, start + 500])
+    await app.protocol("Input.dispatchKeyEvent", { ...enter, timestamp: at / 1000 });
   expect(await app.evaluate(`${composer}.value`)).toBe("Not yet");
-  await app.evaluate(`${composer}.select()`);
-  await press("Backspace");
+  for (const key of [...copy, "x", "Enter"]) await press(key);
+  await app.until(`${composer}.value === ""`, 0, 5000);
 });
 
 test("News of a conversation stays unread until a window in use shows it", async () => {

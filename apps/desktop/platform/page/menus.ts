@@ -3,7 +3,7 @@
 
 import { TWICE_MS } from "@orvane/protocol/bridge";
 import { element, type Layer, whenRooted } from "./layer.ts";
-import type { DrawnMenuItem } from "./relay-messages.ts";
+import { type DrawnMenuItem, PRESSED_BY_HOST } from "./relay-messages.ts";
 
 interface Panel {
   readonly items: readonly DrawnMenuItem[];
@@ -202,6 +202,7 @@ export class PageMenus {
   }
 
   #altAlone = false;
+  /** When an item was chosen, or the last Enter came right behind that. */
   #chosenAt = Number.NEGATIVE_INFINITY;
 
   /** True when the key was the menu's. */
@@ -212,7 +213,12 @@ export class PageMenus {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
-    if (event.key === "Enter" && event.timeStamp - this.#chosenAt < TWICE_MS) return true;
+    if (event.key === "Enter" && event.timeStamp - this.#chosenAt < TWICE_MS) {
+      this.#chosenAt = event.timeStamp;
+      return true;
+    }
+    // The host may copy by a key of its own. Any of the person's ends the press.
+    if (event.location !== PRESSED_BY_HOST) this.#chosenAt = Number.NEGATIVE_INFINITY;
     // What is typed goes on where it was.
     if (this.#barActive >= 0 || this.#panels.length > 0) this.close();
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
