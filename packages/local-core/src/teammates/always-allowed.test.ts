@@ -458,6 +458,11 @@ describe("a colleague to whom an invoice was handed on", () => {
       await idle();
     }
     expect(sent()).toHaveLength(4);
+    // Below its error, Wren itself has told of nothing.
+    const wrens = "SELECT conversation_id FROM approvals WHERE conversation_id <> ?";
+    convStreamId = core.core.store.value<string>(wrens, convStreamId) ?? "";
+    await say("Please go on", invoice("Ben"), { text: "Sent." });
+    await isAsked();
   });
 
   test.each<[string, TestAnswer[], string]>([

@@ -95,6 +95,10 @@ const NEARBY = `(conversation_id = @conversationId OR question IN (
 
 const ASKED_AT = "(SELECT created_at FROM messages WHERE id = @question)";
 
+/** What a colleague did is no news here any more, but still is where that one broke off. */
+const TOLD_HERE_SINCE = `EXISTS (SELECT 1 FROM approvals WHERE conversation_id = @conversationId
+    AND account_id = @ownerId AND print = @print AND rowid > d.rowid AND told_at < ${ASKED_AT})`;
+
 /** Somebody is still at work on it, who will tell, or asks for a yes. */
 const UNDER_WAY = `(question, agent_id) IN (
     SELECT ifnull(body ->> '$.question', m.id), agent_id FROM turns JOIN messages m ON m.id = answers_id
@@ -139,6 +143,7 @@ export function doneBefore(
        AND (question = nullif(@question, '') OR ${NEARBY})
        AND (question = nullif(@question, '') OR told_at IS NULL OR told_at > ${ASKED_AT})
        AND (status = 'stopped' OR @isOnce AND status IN ('running', 'done'))
+       AND (conversation_id = @conversationId OR NOT ${TOLD_HERE_SINCE})
      HAVING max(d.rowid)`,
     { ...named(asking), id, print: printOf(wish), isOnce: Number(wish.kind !== "computer") },
   );
@@ -226,15 +231,16 @@ export function noteRead(store: Store, task: Task): void {
 }
 
 /**
- * All with the same print are told together, also those of colleagues: whoever knows of the last one knows
- * of those before. What still runs is news later on.
+ * All with the same print are told together: whoever knows of the last one knows of those before. What
+ * still runs is news later on.
  */
 function tell(
   store: Store,
   which: string,
   asking: Readonly<Record<string, string | number>>,
 ): void {
-  const over = `${NEARBY} AND told_at IS NULL AND status NOT IN ('pending', 'running')`;
+  const over = `conversation_id = @conversationId AND told_at IS NULL
+    AND status NOT IN ('pending', 'running')`;
   store.run(
     `UPDATE approvals AS d SET told_at = @now WHERE ${over} AND EXISTS (
        SELECT 1 FROM approvals WHERE print = d.print AND rowid >= d.rowid AND ${over} AND ${which})`,
@@ -270,4 +276,4 @@ export function noteTold(
 
 /** What a job does each time is wanted anew when it comes round. */
 export const noteComingRound = (store: Store, conversationId: string, taskId: string): void =>
-  tell(store, "question GLOB @runs", { conversationId, question: "", runs: `${taskId} *` });
+  tell(store, "question GLOB @runs", { conversationId, runs: `${taskId} *` });
