@@ -86,8 +86,9 @@ const accent = new RegExp(`[${ACCENTS}]`, "u");
 function queryPattern(query: string): string | undefined {
   const pattern = foldForDocuments(query).replace(letters, (_, letter, accents) => {
     const own = letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
+    if (accent.test(letter)) return own + accents;
     const typed = accents.replace(vowelPoint, `(?:(?!$&)[${VOWEL_POINTS}])*$&`);
-    return own + typed + (accent.test(letter + accents) ? "" : `[${ACCENTS}]*`);
+    return own + (typed || `[${ACCENTS}]*`);
   });
   return pattern || undefined;
 }
