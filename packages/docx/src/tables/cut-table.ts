@@ -86,7 +86,9 @@ function takeRowsBelow(
     const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
     const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
-    const taken = takeRow(row, at, room, merges, band.freshHeightPt - rulePt);
+    // Whether an unbreakable row is begun below repeated headings, `takeRows` decides.
+    const withoutHeadingsPt = headers ? Number.POSITIVE_INFINITY : band.freshHeightPt - rulePt;
+    const taken = takeRow(row, at, room, merges, withoutHeadingsPt);
     if (!taken) break;
     const { piece, next } = taken;
     const isComplete = next.rowIndex > at.rowIndex;
