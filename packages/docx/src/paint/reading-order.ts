@@ -32,7 +32,6 @@ function withBoxes(
   boxes: readonly ParagraphNode[],
   block: BlockNode,
 ): readonly ParagraphNode[] {
-  if (boxes.length === 0) return text;
   const { continuesOnNext } = block.kind === "table" ? block : block.continuation;
   return continuesOnNext ? [...boxes, ...text] : [...text, ...boxes];
 }

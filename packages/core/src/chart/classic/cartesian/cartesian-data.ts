@@ -52,7 +52,7 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
   const dateAxis = chart.dataTable ? undefined : catAxis?.dateAxis;
   const categories = { axis: { ...catAxis, dateAxis }, source: sources.primary };
   const secondaryCategories =
-    (roles.hasSecondaryValues || hasOwnPlaces) && secondaryCatAxis
+    hasOwnPlaces && secondaryCatAxis
       ? { axis: { fontSizeHpt: 900, ...secondaryCatAxis }, source: sources.secondary }
       : undefined;
   const placesOfCurves = ({ series: own, kind, hasSecondaryCategories }: PlottedSeries) =>
