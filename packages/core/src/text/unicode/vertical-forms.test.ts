@@ -6,6 +6,8 @@ test.each([
   ["Japanese", 10, 1.2, 0.6],
   ["narrow Japanese", 4, 1, 0.6],
   ["Taiwanese", 10, -1.8, 0],
+  ["bold Taiwanese", 14, -1, 0],
+  ["bold Japanese", 20, -1, 0.6],
 ])(
   "the comma of a %s font stands in its own cell where text runs down",
   (_name, width, actualBoundingBoxDescent, shift) => {

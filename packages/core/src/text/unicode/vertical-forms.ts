@@ -27,5 +27,6 @@ const smallKana = /^[ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャ�
 export function verticalShiftOf(context: Context2d, text: string): number {
   if (!cornerMarks.test(text)) return smallKana.test(text) ? 0.12 : 0;
   const { width, actualBoundingBoxDescent } = context.measureText(text);
-  return actualBoundingBoxDescent < -0.1 * width ? 0 : 0.6;
+  // Browsers round heights to whole pixels, which counts for small letters.
+  return actualBoundingBoxDescent < -0.06 * width ? 0 : 0.6;
 }
