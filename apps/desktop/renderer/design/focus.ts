@@ -16,14 +16,16 @@ export function focusZoneOf(element: Element | null): FocusZone | "keep" {
   return floats || !element.closest("#root") ? "keep" : null;
 }
 
-/** Whether somebody works beside a conversation: in a thread of it, or in the file over that. */
-let isBeside = false;
+/** The conversation beside which somebody works: in a thread of it, or in the file over that. */
+let besideConversation: Element | null | undefined;
 
-export const worksBeside = (): boolean => isBeside;
+export const worksBeside = (): boolean => besideConversation?.isConnected === true;
 
 function follow(element: Element | null): void {
-  const zone = focusZoneOf(element);
-  if (zone !== "keep") isBeside = zone !== null;
+  if (focusZoneOf(element) === "keep") return;
+  besideConversation = element?.closest(
+    "[data-artifact-panel], [data-thread-panel]",
+  )?.parentElement;
 }
 
 /** Nobody hears of these moves of the focus: fields do something when they get or lose it. */
@@ -39,8 +41,8 @@ const COMPOSER = "textarea[data-composer]";
 
 export type ComposerSurface = "main" | "thread";
 
-const composerIn = (surface: ComposerSurface) =>
-  document.querySelector<HTMLTextAreaElement>(`[data-composer-surface="${surface}"] ${COMPOSER}`);
+const composerIn = (surface: ComposerSurface, place: ParentNode = document) =>
+  place.querySelector<HTMLTextAreaElement>(`[data-composer-surface="${surface}"] ${COMPOSER}`);
 
 export function focusComposer(surface: ComposerSurface): void {
   const composer = composerIn(surface);
@@ -108,7 +110,7 @@ export function composerNear(element: Element | null): HTMLTextAreaElement | nul
 
 /** The keys belong to this composer when nothing else wants them. */
 export function currentComposer(): HTMLTextAreaElement | null {
-  const thread = isBeside ? composerIn("thread") : null;
+  const thread = besideConversation && composerIn("thread", besideConversation);
   if (thread && isSeen(thread)) return thread;
   return composerIn("main") ?? document.querySelector<HTMLTextAreaElement>(COMPOSER);
 }
@@ -236,9 +238,9 @@ export function keepFocus(): () => void {
   document.addEventListener("focusout", onFocusOut, { signal });
   document.addEventListener("click", pressAndLeave, { signal, capture: true });
   // Presses in the view of a file never reach the page.
-  const off = window.orvane?.artifactView.onPointerDown(() => {
-    isBeside = true;
-  });
+  const off = window.orvane?.artifactView.onPointerDown(() =>
+    follow(document.querySelector("[data-artifact-panel]")),
+  );
   return () => {
     listening.abort();
     off?.();

@@ -7,9 +7,8 @@ import axe from "axe-core";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { agentRow, inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
+import { inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
-import { message, snapshot } from "../../dev/workspace-answers.ts";
 
 const can = {
   mention_everyone: true,
@@ -447,24 +446,35 @@ test.each([
 
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {
   const group = core.answers["conv.open"] as GroupSnapshot;
-  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) => {
-    if (id.startsWith("session:")) return snapshot([message("m", "agent", "Reed was here")]);
-    return id.startsWith("thread:")
+  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) =>
+    id.startsWith("thread:")
       ? { ...group, conv_stream_id: id, meta: said("m1", "Fern", "Ripe") }
       : group;
-  };
   const { rows } = core.answers["inbox.open"] as InboxSnapshot;
-  core.answers["inbox.open"] = inboxOf([...rows, agentRow("Reed")]);
+  const cellar = { ...rows[0], group_id: "cellar", name: "Cellar" } as (typeof rows)[number];
+  core.answers["inbox.open"] = inboxOf([...rows, cellar]);
   core.emit("inbox:w1", "inbox_changed");
-  await page.getByText("The pears are ripe").hover();
-  await page.getByRole("button", { name: "Reply in thread" }).first().click();
-  const reply = page.getByPlaceholder("Reply in thread");
-  await expect.element(reply).toHaveFocus();
-  await page.getByRole("button", { name: /^Reed/ }).click();
-  await expect.element(reply).not.toBeInTheDocument();
-  await page.getByRole("button", { name: /^Harvest/ }).click();
-  await expect.element(reply).toBeEnabled();
-  await expect.element(composer()).toHaveFocus();
+  const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}`) }).first();
+  const expectToWriteIn = (convStreamId: string) =>
+    expect.poll(() => document.activeElement?.getAttribute("data-composer")).toBe(convStreamId);
+  for (const [name, id] of [
+    ["Cellar", "cellar"],
+    ["Harvest", "harvest"],
+  ] as const) {
+    await row(name).click();
+    await expectToWriteIn(`group:${id}`);
+    await page.getByText("The pears are ripe").hover();
+    await page.getByRole("button", { name: "Reply in thread" }).first().click();
+    await expectToWriteIn(`thread:${id}:m1`);
+  }
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "command_palette" });
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("Cellar{Enter}");
+  await expect.element(page.getByRole("combobox")).not.toBeInTheDocument();
+  await expectToWriteIn("group:cellar");
+  await row("Harvest").click();
+  await expect.element(page.getByPlaceholder("Reply in thread")).toBeEnabled();
+  await expectToWriteIn("group:harvest");
 });
 
 test("An answer to a teammate's message says its words, without tags and half-open marks", async () => {
