@@ -192,12 +192,14 @@ function pressAndLeave(event: MouseEvent): void {
 }
 
 /** Closes what stands beside a conversation, and goes to the message box that is in sight then. */
-export function leaveBy(close: () => void): void {
+export function leaveBy(close: () => void, isByKey = false): void {
   // What is typed meanwhile would go with the frame that closes.
   window.focus();
   flushSync(close);
   const composer = currentComposer();
-  if (composer) comeBack(composer);
+  // Nobody else need wait.
+  if (composer && (isByKey || "kbdNav" in document.documentElement.dataset)) comeBack(composer);
+  else composer?.focus({ preventScroll: true });
 }
 
 /**

@@ -100,6 +100,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     setExpandedTo(expandedTo === 0 ? wider : 0);
   };
   const goBack = useLatest(() => leaveBy(onClose));
+  const leaveByKey = useLatest(() => leaveBy(onClose, true));
   const onKeyDown = (event: KeyboardEvent) => {
     const text =
       event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
@@ -112,7 +113,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     }
     if (!isFreeEscape(event)) return;
     event.preventDefault();
-    goBack();
+    leaveByKey();
   };
   const retry = useLatest(() => setAttempt(attempt + 1));
   return (
@@ -151,7 +152,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           workspaceId={workspaceId}
           standaloneWindow={standaloneWindow}
           onTextLoaded={shown.onTextLoaded}
-          onEscape={goBack}
+          onEscape={leaveByKey}
           onOpenDefaultApp={shown.openDefault}
           isOpeningApp={shown.isOpeningApp}
           onSaveAs={shown.saveAs}

@@ -1,3 +1,4 @@
+import { LISTENED_TO } from "@orvane/protocol/bridge";
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import { emptyDraft } from "@orvane/protocol/joined-draft";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
@@ -346,6 +347,24 @@ test("What is typed as a thread opens is in its message box", async () => {
       text: "so do I",
     }),
   );
+});
+
+test("Whoever closes a thread with the mouse can begin a word at once", async () => {
+  answerThreads();
+  const { documentElement } = document;
+  documentElement.toggleAttribute(LISTENED_TO, true);
+  onTestFinished(() => documentElement.removeAttribute(LISTENED_TO));
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  await expect.element(page.getByPlaceholder("Reply in thread")).toHaveFocus();
+  const steps: unknown[] = [];
+  const note = ({ target }: FocusEvent) => steps.push(target);
+  addEventListener("focusin", note);
+  onTestFinished(() => removeEventListener("focusin", note));
+  const close = page.getByRole("complementary").getByRole("button", { name: "Close" }).element();
+  await userEvent.click(close);
+  await expect.element(composer()).toHaveFocus();
+  expect(steps).toEqual([close, composer().element()]);
 });
 
 test("Whoever takes something out of a thread's message box goes on writing there", async () => {

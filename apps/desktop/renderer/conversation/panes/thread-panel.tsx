@@ -82,7 +82,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();
-    close();
+    leaveBy(onClose, true);
   };
   return (
     <aside
