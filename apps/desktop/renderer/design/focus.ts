@@ -5,13 +5,10 @@ import { LISTENED_TO } from "@orvane/protocol/bridge";
 import { flushSync } from "react-dom";
 import { forgetPressed } from "./held-keys.ts";
 
-export type FocusZone = "artifact" | "thread" | null;
-
 /** "keep" where the place says nothing, as in menus and dialogs. */
-export function focusZoneOf(element: Element | null): FocusZone | "keep" {
+export function focusZoneOf(element: Element | null): "artifact" | "keep" | null {
   if (!element) return "keep";
   if (element.closest("[data-artifact-panel]")) return "artifact";
-  if (element.closest("[data-thread-panel]")) return "thread";
   const floats = element.closest('[data-base-ui-portal], [role="dialog"]') !== null;
   return floats || !element.closest("#root") ? "keep" : null;
 }
