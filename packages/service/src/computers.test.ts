@@ -627,6 +627,36 @@ test("a service hears that a program failed, and its person what the program sai
   expect((await computersOf(ben))[0]?.machine_id).toBe("");
 });
 
+test("a service that takes no word of an answer, and asks for it again, has it begun once", async () => {
+  const { memberComputers } = house.service.core;
+  if (!memberComputers) throw new Error("The service has no computers of members");
+  const offer = memberComputers.offer.bind(memberComputers);
+  let wanted = "";
+  vi.spyOn(memberComputers, "offer").mockImplementation((...call) => {
+    const now = offer(...call);
+    wanted ||= now.includes(coder.id) ? now : "";
+    return wanted || now;
+  });
+  vi.spyOn(memberComputers, "begin").mockResolvedValue('[{"kind":"text","text":"say hi"}]');
+  const refused = vi.spyOn(memberComputers, "tell").mockImplementation(() => {
+    throw new Error("The disk is full");
+  });
+  // Programs may call it a failure that they were stopped.
+  vi.spyOn(ann.core.programs.host, "open").mockResolvedValue({
+    id: "session",
+    isContinued: false,
+    stop: () => undefined,
+    prompt: async (_parts, { hear }) => {
+      hear({ kind: "text", text: "hi" });
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      throw new Error("Stopped");
+    },
+  });
+  await ask("say hi");
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(refused).toHaveBeenCalledTimes(1);
+});
+
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1).join(" ");
 const isCounting = () =>
   ben.until(async () => (await ben.get<GroupSnapshot>("conv.open", place)).writing.length === 1);

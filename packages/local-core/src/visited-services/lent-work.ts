@@ -150,7 +150,7 @@ export class LentWork {
       this.#tell(await this.#answer());
     } catch (error) {
       // What was stopped here may be wanted again.
-      this.isRefused = !this.#stopped.signal.aborted;
+      this.isRefused ||= !this.#stopped.signal.aborted;
       const trouble = error instanceof ProgramTrouble ? error.kind : "other";
       if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
       const words = error instanceof Error ? error.message : String(error);
