@@ -78,11 +78,6 @@ export class Caller {
     return this.#knownId;
   }
 
-  /** Whoever sits at this computer goes from one of their accounts there to the next. */
-  isSignedInHere(accountId: string): boolean {
-    return this.#store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", accountId);
-  }
-
   gotList(path: string): void {
     if (this.isHere) return;
     this.#lists.add(`list:${path.split("?", 1)[0]}`);
@@ -106,7 +101,9 @@ export class Caller {
     // The desktop shows those of all accounts.
     if (this.isHere && kind === "notification_over") return true;
     if (this.isHere && kind === "notification_due" && hearers !== undefined)
-      return [...audiences.of(hearers)].some((id) => this.isSignedInHere(id));
+      return [...audiences.of(hearers)].some((id) =>
+        this.#store.has("SELECT 1 FROM sign_ins WHERE account_id = ?", id),
+      );
     if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (isPlain(topic)) return this.isHere || isForAll[topic];

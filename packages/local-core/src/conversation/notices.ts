@@ -55,7 +55,7 @@ export function tellReaders(
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
     const isToHear = isNews && !isMuted && message.author_kind !== "system";
-    if (isToHear && (seen || (isNewsHere && here.isSignedInHere(personId))))
+    if (isToHear && (seen || isNewsHere))
       notified[isMentioned ? "mention" : "message"].add(personId);
 
     const missed_thread = isMissed ? streamId : missedThread;
