@@ -205,7 +205,6 @@ test("another network ends a line only where nothing comes through it any more",
 });
 
 test("an answer may take minutes, while each side goes on hearing of the other", async () => {
-  await new Promise((r) => setTimeout(r, 36_000));
   // The link looks at the clock as it begins, and this one begins at nought.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   account.link.connect();
