@@ -383,7 +383,7 @@ export class Services {
   tellFocus(account = this.active): void {
     const { focusedWindow: windowId, inSight } = this.#core.here.open;
     const isReading = account === this.active && inSight?.size !== 0;
-    if (isReading && windowId !== null && inSight) {
+    if (isReading && inSight) {
       const seen = JSON.stringify({ convStreamIds: [...inSight] });
       account?.link.tell("command", JSON.stringify({ windowId }), "conv.tellInSight", seen);
     }
