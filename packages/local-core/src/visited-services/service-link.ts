@@ -124,8 +124,8 @@ export class ServiceLink {
     });
     socket.on("upgrade", ({ socket: line }) => {
       let saidAt = performance.now();
-      // Whatever is asked of this side may stand behind something long. A part of that is a sign
-      // of the service, and has to be answered by one, or it would hang up.
+      // The service's pings wait in line behind a long answer. So each part of one counts as a sign
+      // of life, and gets one in return: otherwise, the service would hang up.
       line.on("data", () => {
         this.#listen();
         if (performance.now() - saidAt < OWN_SIGN_MS) return;
