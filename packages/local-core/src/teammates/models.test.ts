@@ -276,6 +276,12 @@ test("a failure is told with its reason and a way to go on", async () => {
   const breakOff: TestAnswer = (response) => response.end();
   const cut = await ask(breakOff);
   expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
+  // Also where there was a file to read.
+  const attachmentIds = [await stage("words.txt", "Many")];
+  server.answers = [breakOff];
+  await core.send(workspaceId, convStreamId, "Read this", { attachmentIds });
+  await idle();
+  expect((await answers()).at(-1)?.blocks).toEqual(cut);
   // They know nothing of what was done by then.
   const behind = await ask(using("remember", { path: "tea.md", content: "Oolong" }), breakOff);
   expect(behind.at(-1)).toEqual({ type: "notice", key: "turn_error", code: "model_failed" });
