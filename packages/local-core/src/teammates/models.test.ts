@@ -276,7 +276,12 @@ test("a failure is told with its reason and a way to go on", async () => {
   const breakOff: TestAnswer = (response) => response.end();
   const cut = await ask(breakOff);
   expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
-  // Also where there was a file to read.
+  // Also where a card still waits, and where there was a file to read.
+  const often = { title: "Tea", prompt: "Drink tea", schedule: "0 9,18 * * 1" };
+  server.answers = [using("schedule_task", often)];
+  await core.send(workspaceId, convStreamId, "Remind me");
+  await core.until(() => core.core.store.has("SELECT 1 FROM approvals WHERE status = 'pending'"));
+  await ask({ text: "It can wait." });
   const attachmentIds = [await stage("words.txt", "Many")];
   server.answers = [breakOff];
   await core.send(workspaceId, convStreamId, "Read this", { attachmentIds });

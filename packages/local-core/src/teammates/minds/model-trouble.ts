@@ -27,7 +27,7 @@ const canTakeOver = ({ store }: CoreBase, { agent, place }: Task): boolean =>
     `SELECT 1 FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL
        AND model IS NOT ? AND (program IS NOT NULL OR model IS NOT ?) AND NOT EXISTS (
          SELECT 1 FROM approvals WHERE agent_id = ? AND conversation_id = ? AND told_at IS NULL
-           AND record ->> '$.wish.tool' IS NOT 'read')`,
+           AND status IN ('running', 'done', 'stopped') AND record ->> '$.wish.tool' IS NOT 'read')`,
     agent.workspace_id,
     agent.id,
     agent.model,
