@@ -512,6 +512,13 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
     await idle();
     expect(server.calls).toHaveLength(calls);
   }
+  // An answer that broke off has told of nothing, nor does a later one without a word.
+  core.core.store.run("UPDATE approvals SET told_at = NULL");
+  for (const title of ["Milk", "Tea"]) {
+    await core.send(workspaceId, convStreamId, `leave local_create_page {"title":"${title}"}`);
+    await idle();
+  }
+  expect(server.calls).toHaveLength(4);
   await server.stop();
 });
 
