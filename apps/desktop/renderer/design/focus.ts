@@ -13,7 +13,7 @@ export function focusZoneOf(element: Element | null): "artifact" | "keep" | null
   return floats || !element.closest("#root") ? "keep" : null;
 }
 
-/** The conversation beside which somebody works: in a thread of it, or in the file over that. */
+/** The conversation beside which somebody works, in a thread or a file. */
 let besideConversation: Element | null | undefined;
 
 export const worksBeside = (): boolean => besideConversation?.isConnected === true;
