@@ -96,8 +96,9 @@ const NEARBY = `(conversation_id = @conversationId OR question IN (
 const ASKED_AT = "(SELECT created_at FROM messages WHERE id = @question)";
 
 /** What a colleague did is no news here any more, but still is where that one broke off. */
-const TOLD_HERE_SINCE = `EXISTS (SELECT 1 FROM approvals WHERE conversation_id = @conversationId
-    AND account_id = @ownerId AND print = @print AND rowid > d.rowid AND told_at < ${ASKED_AT})`;
+const TOLD_HERE_SINCE = `d.rowid < ifnull((SELECT max(rowid) FROM approvals
+    WHERE conversation_id = @conversationId AND account_id = @ownerId AND print = @print
+      AND told_at < ${ASKED_AT}), 0)`;
 
 /** Somebody is still at work on it, who will tell, or asks for a yes. */
 const UNDER_WAY = `(question, agent_id) IN (
