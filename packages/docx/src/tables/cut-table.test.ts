@@ -43,6 +43,11 @@ test.each<[string, string, readonly string[]]>([
     ["[h0/h1/h2/h3/h4;b]", "[a0/a1/a2/a3/a4/a5/a6/a7]", "[h0/h1/h2/h3/h4;a8/a9] end"],
   ],
   [
+    "that no page can hold leaves the page to such headings also right below them",
+    table(row(cell(lines("h", 5)), "<w:tblHeader/>") + row(cell(lines("a", 10)), "<w:cantSplit/>")),
+    ["[h0/h1/h2/h3/h4]", "[a0/a1/a2/a3/a4/a5/a6/a7]", "[h0/h1/h2/h3/h4;a8/a9] end"],
+  ],
+  [
     "needs room for the space below its text",
     lines("p", 5) +
       table(

@@ -86,8 +86,9 @@ function takeRowsBelow(
     const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
     const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
-    // Whether an unbreakable row is begun below repeated headings, `takeRows` decides.
-    const withoutHeadingsPt = headers ? Number.POSITIVE_INFINITY : band.freshHeightPt - rulePt;
+    // Whether an unbreakable row is begun below repeated or high headings, `takeRows` decides.
+    const isLeft = headers || freshHeightPt < band.freshHeightPt / 2;
+    const withoutHeadingsPt = isLeft ? Number.POSITIVE_INFINITY : band.freshHeightPt - rulePt;
     const taken = takeRow(row, at, room, merges, withoutHeadingsPt);
     if (!taken) break;
     const { piece, next } = taken;
