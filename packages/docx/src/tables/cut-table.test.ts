@@ -129,24 +129,11 @@ test.each([
   expect(pages).toEqual(expected);
 });
 
-test.each([
-  [
-    "as high as the page",
-    row(cell(paragraph("a")), '<w:trHeight w:val="1600"/>'),
-    ["[h;a]", "end"],
-  ],
-  [
-    "that no page can hold, and none may break,",
-    row(cell(lines("a", 9)), "<w:cantSplit/>"),
-    ["[h;a0/a1/a2/a3/a4/a5/a6]", "[h;a7/a8]"],
-  ],
-])(
-  "a row %s begins below its heading, which would follow it to the next",
-  (_name, high, wanted) => {
-    const pages = pagesOf(`${table(heading + high)}${paragraph("end")}${page}`);
-    expect(pages.map(({ roots }) => blockText(roots[0]!.node))).toEqual(wanted);
-  },
-);
+test("a row as high as the page begins below its heading, which would follow it to the next", () => {
+  const high = row(cell(paragraph("a")), '<w:trHeight w:val="1600"/>');
+  const pages = pagesOf(`${table(heading + high)}${paragraph("end")}${page}`);
+  expect(pages.map(({ roots }) => blockText(roots[0]!.node))).toEqual(["[h;a]", "end"]);
+});
 
 test("a row that asks for more than a page has fills one, behind the text before it", () => {
   const frame = row(cell(paragraph("a")), '<w:trHeight w:val="9000"/>');

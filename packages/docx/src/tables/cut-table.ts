@@ -86,10 +86,7 @@ function takeRowsBelow(
     const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
     const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
-    // Whether an unbreakable row is begun below repeated or high headings, `takeRows` decides.
-    const isLeft = headers || freshHeightPt < band.freshHeightPt / 2;
-    const withoutHeadingsPt = isLeft ? Number.POSITIVE_INFINITY : band.freshHeightPt - rulePt;
-    const taken = takeRow(row, at, room, merges, withoutHeadingsPt);
+    const taken = takeRow(row, at, room, merges);
     if (!taken) break;
     const { piece, next } = taken;
     const isComplete = next.rowIndex > at.rowIndex;
@@ -228,7 +225,6 @@ function takeRow(
   at: TableCursor,
   room: FlowRoom,
   merges: MergedCells,
-  withoutHeadingsPt = room.freshHeightPt,
 ): TakenRow | undefined {
   const { rowIndex, cells } = at;
   const isStart = cells.length === 0;
@@ -254,10 +250,7 @@ function takeRow(
   const heightPt = Math.max(leastPt, piece.heightPt);
   if (isComplete && fits(heightPt, room.heightPt)) return { piece: { ...piece, heightPt }, next };
   if (!room.mustTake) {
-    const hasMoreRoom = () =>
-      !fits(room.freshHeightPt, room.heightPt) ||
-      fitsFreshPage(fill, { ...room, freshHeightPt: withoutHeadingsPt });
-    if (isStart && cantSplit && hasMoreRoom()) return undefined;
+    if (isStart && cantSplit) return undefined;
     const isOnePiece = isStart && (isHeader || !fits(leastPt, room.heightPt));
     if (isOnePiece && fitsFreshPage(fill, room)) return undefined;
     const stuck = piece.fits.filter(isStuck).length;
