@@ -97,7 +97,7 @@ const ASKED_AT = "(SELECT created_at FROM messages WHERE id = @question)";
 
 /** What a colleague did is no news here any more, but still is where that one broke off. */
 const TOLD_HERE_SINCE = `d.rowid < ifnull((SELECT max(rowid) FROM approvals
-    WHERE conversation_id = @conversationId AND account_id = @ownerId AND print = @print
+    WHERE ${NEARBY} AND account_id = @ownerId AND print = @print
       AND told_at < ${ASKED_AT}), 0)`;
 
 /** Somebody is still at work on it, who will tell, or asks for a yes. */
