@@ -457,9 +457,12 @@ describe("a colleague to whom an invoice was handed on", () => {
       await say(`Charge ${other}`, invoice(other), { text: "Sent." });
       await idle();
     }
-    expect(sent()).toHaveLength(4);
+    have({ Milo: [handOn("Ines")], Ines: [invoice(to)] });
+    await core.send(workspaceId, convStreamId, `Have Ines charge ${to}`);
+    await idle();
+    expect(sent()).toHaveLength(5);
     // Below its error, Wren itself has told of nothing.
-    const wrens = "SELECT conversation_id FROM approvals WHERE conversation_id <> ?";
+    const wrens = "SELECT conversation_id FROM approvals WHERE conversation_id <> ? ORDER BY rowid";
     convStreamId = core.core.store.value<string>(wrens, convStreamId) ?? "";
     await say("Please go on", invoice("Ben"), { text: "Sent." });
     await isAsked();
