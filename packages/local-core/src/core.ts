@@ -342,6 +342,7 @@ export class LocalCore extends CoreBase {
 
   windowClosed(windowId: string, caller = this.here): void {
     caller.open.closeWindow(windowId);
+    this.services?.tellFocus();
     this.#elsewhere(caller)?.link.tell("windowClosed", windowId);
   }
 

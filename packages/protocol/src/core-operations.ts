@@ -226,7 +226,11 @@ export type CoreCommands = Operations<{
    * that never says so shows all that it has open.
    */
   "conv.tellInSight": {
-    params: { readonly convStreamIds: readonly ConvStreamId[] };
+    params: {
+      readonly convStreamIds: readonly ConvStreamId[];
+      /** Services are told of the window in front, and the latest revision that was heard by then. */
+      readonly heardRev?: number;
+    };
     answer: Done;
   };
   "conv.prepareSession": {

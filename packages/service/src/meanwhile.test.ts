@@ -4,6 +4,7 @@ import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { BadLine } from "./bad-line.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
 
 const BEAT_MS = 5000;
@@ -128,14 +129,19 @@ test("what is said to somebody in a thread is new to them until it is open, as t
 });
 
 /** His application, which begins with this invitation. */
-async function startBen(code: string): Promise<TestCore> {
+async function startBen(code: string, origin = house.origin): Promise<TestCore> {
   const ben = new TestCore();
-  await enter(ben, code, "Ben");
+  await enter(ben, code, "Ben", origin);
   return ben;
 }
 
-async function enter(core: TestCore, code: string, name: string): Promise<void> {
-  const inviteCode = `${house.origin}/app/join/${code}`;
+async function enter(
+  core: TestCore,
+  code: string,
+  name: string,
+  origin = house.origin,
+): Promise<void> {
+  const inviteCode = `${origin}/app/join/${code}`;
   const address = await core.addressFor(() => core.run("auth.startBrowserSignIn", { inviteCode }));
   const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
   await withoutPrograms(() => fetch(address, { method: "POST", body }));
@@ -186,6 +192,67 @@ test("only what comes to a conversation on the screen is seen, whatever else hol
   ben.core.windowFocused("main");
   await vi.waitFor(async () => expect(await isUnread()).toBe(false));
   await expectHeard();
+  await ben.discard();
+});
+
+test("words that were on their way as their reader left are told once, and no others", async () => {
+  const line = await BadLine.to(house.service.port, { delayMs: 50, lost: 0 });
+  const { id: launch, code } = await createGroup("Launch");
+  const ben = await startBen(code, `http://127.0.0.1:${line.port}`);
+  const shows = (...convStreamIds: readonly string[]) =>
+    ben.run("conv.tellInSight", { convStreamIds });
+  const comesTo = async (convStreamId: string) => {
+    ben.core.windowFocused("main");
+    await shows(convStreamId);
+    await ben.get("conv.open", { workspaceId, convStreamId });
+  };
+  /** The answer comes behind all that was told by then. */
+  const isUnread = async (name: string) => {
+    const { rows } = await ben.get("inbox.open", { workspaceId });
+    return rows.find((row) => JSON.stringify(row).includes(name))?.unread;
+  };
+  const told = () =>
+    ben.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" ? [`${payload.kind}: ${payload.preview}`] : [],
+    );
+  const leaves: readonly (readonly [where: string, leave: () => unknown])[] = [
+    ["to another page", () => shows()],
+    ["to another conversation", () => shows("group:lunch")],
+    ["to another program", () => ben.core.windowFocused(null)],
+    ["to sleep", () => [ben.core.powerChanged(false), ben.core.windowFocused(null)]],
+    ["and closes the window", () => ben.core.windowClosed("main")],
+  ];
+  for (const [where, leave] of leaves) {
+    await comesTo(launch);
+    ben.events.length = 0;
+    // Something else opens beside it.
+    void shows(launch, "group:lunch");
+    await ann.send(workspaceId, launch, "Seen");
+    await ben.until(() => JSON.stringify(ben.events).includes("Seen"));
+    await ben.send(workspaceId, launch, "Bye");
+    leave();
+    await ann.send(workspaceId, launch, "@Ben wait");
+    expect([where, await isUnread("Launch"), told()]).toEqual([
+      where,
+      true,
+      ["mention: @Ben wait"],
+    ]);
+  }
+
+  // That an agent has answered is heard before the answer.
+  const session = await ben.session(workspaceId);
+  await comesTo(session);
+  ben.events.length = 0;
+  await ben.send(workspaceId, session, "Hello");
+  await ben.until(() =>
+    ben.events.some(({ kind, payload }) => kind === "preview_snapshot" && payload.preview === null),
+  );
+  await shows();
+  expect([await isUnread("Wren"), told().length]).toEqual([true, 1]);
+  await comesTo(session);
+  await shows();
+  expect([await isUnread("Wren"), told().length]).toEqual([false, 1]);
+  line.close();
   await ben.discard();
 });
 

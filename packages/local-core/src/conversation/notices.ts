@@ -13,9 +13,12 @@ import { tellNewMessage } from "./message-news.ts";
 import { failureIn } from "./plain-text.ts";
 import { hasReadAll, markReadBy, markThreadReadBy, missThread } from "./read-marks.ts";
 
+/** So many may be on their way to an application. */
+const MOST_ARRIVING = 5;
+
 /** Tells the readers of the conversation what is new there, and what their inbox shows of it. */
 export function tellReaders(
-  { store, callers, here, config }: CoreBase,
+  { store, callers, here, config, events }: CoreBase,
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -41,12 +44,13 @@ export function tellReaders(
   const missing = new Set<string>();
   const inThread = new Set<string>();
   const notified = { message: new Set<string>(), mention: new Set<string>() };
+  const looking = { message: new Set<string>(), mention: new Set<string>() };
   /** By what their rows show of it, which is the same for most. */
   const hearers = new Map<string, Set<string>>();
   for (const [personId, { isMuted, isMentioned, isConcerned, missedThread }] of people) {
     const seen = inSight.get(personId);
-    const isForOthers = hearerId !== undefined && personId !== hearerId;
-    const isSeen = isForOthers || personId === message.author_id || seen?.has(streamId) === true;
+    const isForThem = personId !== message.author_id && personId === (hearerId ?? personId);
+    const isSeen = !isForThem || seen?.has(streamId) === true;
     // What was written without a connection comes behind messages that its author hasn't seen.
     const isReading = seen?.has(id) || (isSeen && hasReadAll(store, personId, id, message.seq));
     if (isReading) readers.add(personId);
@@ -54,9 +58,10 @@ export function tellReaders(
     const isMissed = rootId !== null && !isSeen && (isMentioned || isConcerned) === 1;
     if (isMissed) missing.add(personId);
     const isNews = !isSeen && (!isReading || isMissed);
-    const isToHear = isNews && !isMuted && message.author_kind !== "system";
-    if (isToHear && (seen || isNewsHere))
-      notified[isMentioned ? "mention" : "message"].add(personId);
+    const mayHear = isForThem && !isMuted && message.author_kind !== "system";
+    const kind = isMentioned ? "mention" : "message";
+    if (isNews && mayHear && (seen || isNewsHere)) notified[kind].add(personId);
+    if (isSeen && mayHear) looking[kind].add(personId);
 
     const missed_thread = isMissed ? streamId : missedThread;
     const unread = !isReading || missed_thread !== null;
@@ -75,16 +80,18 @@ export function tellReaders(
   markReadBy(store, readers, id);
   markThreadReadBy(store, inThread, streamId);
   missThread(store, missing, streamId, message.seq);
-  const name =
-    [...notified.message, ...notified.mention].length > 0 &&
-    clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
+  const author = { id: message.author_id, name: message.author_name };
   const failure = message.plain_text === "" ? failureIn(JSON.parse(message.body)) : null;
   const failed = failure && (failure.code === "unanswered" ? failure.code : "failure");
   for (const kind of ["message", "mention"] as const) {
     const notice = {
       kind: isQuestion ? "question" : (failed ?? kind),
       count: 1,
-      name: [name || message.author_name, ...groupNames(store, conversation.group_id)].join(" · "),
+      // All names of the workspace are compared for it: only once somebody hears of it.
+      get name() {
+        const name = clearName(store, author, workspaceId);
+        return [name, ...groupNames(store, conversation.group_id)].join(" · ");
+      },
       preview: latestWords(message.plain_text).preview,
       workspaceId,
       convStreamId: id,
@@ -98,6 +105,11 @@ export function tellReaders(
           ...notice,
           accountKey,
         });
+    // Whoever looks may have left by the time it arrives.
+    const arrival = { seq: message.seq, streamId, rev: events.rev, notice };
+    for (const { accountId = "", open } of callers)
+      if (looking[kind].has(accountId))
+        open.arrivals = [...open.arrivals, arrival].slice(-MOST_ARRIVING);
   }
 
   if (conversation.kind === "session") {

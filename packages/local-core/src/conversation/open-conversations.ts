@@ -4,6 +4,7 @@
 
 import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
+import type { NotificationDue } from "@orvane/protocol/core-events";
 import { TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
 import { putLast } from "@orvane/protocol/put-last";
 import { mostOfOne } from "../house-rules.ts";
@@ -14,11 +15,22 @@ interface Held extends Stretch {
   readonly entries?: ReadonlySet<string>;
 }
 
+/** A message that was told while its person looked at the place where it comes. */
+interface Arrival {
+  readonly seq: number;
+  readonly streamId: string;
+  /** The latest revision before it. */
+  readonly rev: number;
+  /** Should they have left by the time it arrives. */
+  readonly notice: NotificationDue;
+}
+
 export class OpenConversations {
   /** What was opened last stands at the end. */
   readonly #held = new Map<string, Map<string, Held>>();
   /** What stands on the screen of each window that has said so. Any other shows all that it holds. */
   readonly #inSight = new Map<string, ReadonlySet<string>>();
+  arrivals: readonly Arrival[] = [];
   focusedWindow: string | null = null;
   /** The person did something at another computer since. */
   isLeft = false;

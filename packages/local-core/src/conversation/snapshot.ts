@@ -8,7 +8,7 @@ import type {
 } from "@orvane/protocol/records/conversation";
 import { accountById } from "../account/accounts.ts";
 import type { Call, Command, Query } from "../call.ts";
-import { text, texts } from "../input.ts";
+import { text, texts, wholeNumber } from "../input.ts";
 import { type ConversationRow, type MessageRow, parseStored } from "../store/rows.ts";
 import { groupWork, previewOf } from "../teammates/previews.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -20,6 +20,7 @@ import { type ConversationPlace, findPlace } from "./access.ts";
 import { groupMeta } from "./group-people.ts";
 import { avatarsOf, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
+import { takeBackRead } from "./read-marks.ts";
 import type { ReadWhenSeen } from "./read-when-seen.ts";
 import type { StagedFiles } from "./staged-files.ts";
 import { around, messagesOf, newerThan, withOlder } from "./stretches.ts";
@@ -139,8 +140,20 @@ export const close: Command<"conv.close"> = ({ caller, windowId }, args) => {
 export const tellInSight: Command<
   "conv.tellInSight",
   { readWhenSeen: ReadWhenSeen; services: Services | undefined }
-> = ({ core, caller, windowId }, args, changes) => {
-  caller.open.see(windowId, texts(args, "convStreamIds"));
+> = ({ core, store, caller, windowId }, args, changes) => {
+  const { accountId = "", open } = caller;
+  const before = open.beingRead();
+  open.see(windowId, texts(args, "convStreamIds"));
+  const heardRev = wholeNumber(args, "heardRev");
+  if (heardRev !== null) {
+    open.focusedWindow = windowId;
+    // What was on its way as they left is told to them, as if they had been gone before.
+    for (const { seq, streamId, rev, notice } of open.arrivals) {
+      if (rev < heardRev || !before.has(streamId) || open.isBeingRead(streamId)) continue;
+      takeBackRead(store, accountId, streamId, seq - 1, changes);
+      changes.tellAlso(new Set([accountId]), "notices", "notification_due", notice);
+    }
+  }
   changes.afterwards(() => {
     core.services?.tellFocus();
     core.readWhenSeen.now(caller);

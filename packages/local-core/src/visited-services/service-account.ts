@@ -109,6 +109,8 @@ export class ServiceAccount {
   /** The questions that were answered last, the latest at the end. */
   readonly #lastAnswered = new Set<string>();
   #badge = 0;
+  /** The latest revision that this connection has told the messages of. */
+  heardRev = 0;
   /** Where the person is, by the commands that say it, until the service was told. */
   readonly #untold = new Map<string, object>();
   readonly #sentFiles: SentFiles;
@@ -227,6 +229,9 @@ export class ServiceAccount {
     const event = readEvent({ ...said, payload });
     if (!event) throw new TypeError(`These are no news: ${kind}`);
     const { rev, ...news } = event;
+    // Without the messages, pages have yet to ask for them.
+    if (news.kind === "conversation_changed" && "messages" in news.payload)
+      this.heardRev = Math.max(rev, this.heardRev);
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
       this.#keepShell(news.payload);
@@ -260,6 +265,7 @@ export class ServiceAccount {
   #enter(state: LinkState): void {
     if (state === "connected") {
       this.#toldSince.clear();
+      this.heardRev = 0;
       for (const [name, facts] of this.#untold) void this.#tellWhere(name, facts);
       void this.tellLanguage();
       this.#watch.follow(this);
@@ -390,6 +396,7 @@ export class ServiceAccount {
           name !== "workspace.getShell" && !(name === "conv.open" && showsOlder(checkedAnswer));
         if (isToKeep) seen.keep(key, asked, checkedAnswer);
         if (name === "conv.open" && isShown) {
+          this.heardRev = Math.max(Number(SUCCESS.exec(checkedAnswer)?.[1]), this.heardRev);
           this.#noteAgent(args, checkedAnswer);
           this.#writing.follow(args);
         }

@@ -380,14 +380,16 @@ export class Services {
    * Nobody reads along in the accounts that were left, nor where a window shows no conversation. That
    * much is heard by earlier services, too, which don't know what stands in sight.
    */
-  tellFocus(account = this.active): void {
-    const { focusedWindow: windowId, inSight } = this.#core.here.open;
-    const isReading = account === this.active && inSight?.size !== 0;
-    if (isReading && inSight) {
-      const seen = JSON.stringify({ convStreamIds: [...inSight] });
-      account?.link.tell("command", JSON.stringify({ windowId }), "conv.tellInSight", seen);
+  tellFocus(account = this.active, focusedWindow = this.#core.here.open.focusedWindow): void {
+    const { inSight } = this.#core.here.open;
+    const windowId = account === this.active && inSight?.size !== 0 ? focusedWindow : null;
+    const convStreamIds = windowId === null ? [] : inSight && [...inSight];
+    if (convStreamIds) {
+      const seen = JSON.stringify({ convStreamIds, heardRev: account?.heardRev });
+      const context = JSON.stringify({ windowId: windowId ?? "" });
+      account?.link.tell("command", context, "conv.tellInSight", seen);
     }
-    account?.link.tell("windowFocused", isReading ? windowId : null);
+    account?.link.tell("windowFocused", windowId);
   }
 
   /** The person is here, and this the time zone. */
@@ -554,7 +556,7 @@ export class Services {
 
   /** Notices go to the person's other computers from here on. */
   fallAsleep(): void {
-    this.active?.link.tell("windowFocused", null);
+    this.tellFocus(this.active, null);
   }
 
   networkChanged(): void {
