@@ -4,6 +4,7 @@ import { pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 
 /** A page has room for eight lines, and a line for sixteen letters. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
+const unevenColumns = `<w:cols w:equalWidth="0"><w:col w:w="800"/><w:col w:w="2400"/></w:cols></w:sectPr>`;
 const paragraph = (text: string) =>
   `<w:p><w:pPr><w:widowControl w:val="0"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
 const lines = (name: string, count: number) =>
@@ -32,6 +33,29 @@ test.each<[string, string, readonly string[]]>([
     "that may not be cut stands whole where headings would take its room",
     table(heading + row(cell(paragraph("b"))) + row(cell(lines("a", 8)), "<w:cantSplit/>")),
     ["[h;b]", "[a0/a1/a2/a3/a4/a5/a6/a7]", "end"],
+  ],
+  [
+    "that no page can hold begins right below its heading",
+    table(heading + row(cell(lines("a", 9)), "<w:cantSplit/>")),
+    ["[h;a0/a1/a2/a3/a4/a5/a6]", "[h;a7/a8] end"],
+  ],
+  [
+    "in a cell stands whole where the headings around its table would take its room",
+    lines("p", 7) +
+      table(
+        heading +
+          row(
+            cell(table(heading + row(cell(lines("a", 8)), "<w:cantSplit/>")) + paragraph("")),
+            "<w:cantSplit/>",
+          ),
+      ),
+    ["p0 p1 p2 p3 p4 p5 p6 [h]", "[h;[h]]", "[[a0/a1/a2/a3/a4/a5/a6/a7]]", "end"],
+  ],
+  [
+    "that no narrow column can hold stands whole in the wider one behind it",
+    table(heading + row(cell(lines("long a", 6)), "<w:cantSplit/>")).replace("fixed", "autofit") +
+      `<w:p><w:pPr>${page.replace("</w:sectPr>", unevenColumns)}</w:pPr></w:p>`,
+    ["[h] [h;long a0/long a1/long a2/long a3/long a4/long a5] ", "end"],
   ],
   [
     "that no page can hold begins without headings that fill half of one",

@@ -22,6 +22,11 @@ export interface TableBand extends FlowRoom, FragmentPlace {
   readonly endRowIndex?: number | undefined;
   /** Rows that are kept with their next are not parted. In a cell, text flows on regardless. */
   readonly keepsRows?: true;
+  /**
+   * An unbreakable row that an empty page can't hold may begin right below its headings. In a cell,
+   * or with other columns to come, it could still stand whole further on.
+   */
+  readonly breaksRows?: boolean;
   /** Its first row has to stay with what stands above the table. */
   readonly followsKeepWithNext?: boolean;
 }
@@ -47,7 +52,7 @@ interface TakenRows {
   readonly next?: TableCursor;
 }
 
-type RowsBand = FlowRoom & Pick<TableBand, "endRowIndex">;
+type RowsBand = FlowRoom & Pick<TableBand, "endRowIndex" | "breaksRows">;
 
 /** Headings are not repeated above a row that would else have its room on the page. */
 function takeRows(
@@ -86,7 +91,15 @@ function takeRowsBelow(
     const repeated = repeatedHeaders(table, at, band)?.pieces ?? [];
     const freshHeightPt = band.freshHeightPt - heightOf(repeated);
     const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
-    const taken = takeRow(row, at, room, merges);
+    // A row that no page can hold begins right below its headings, which would else stand alone.
+    // Where they take half a page, it begins without them on the next.
+    const mayBreak = () => {
+      const isBelowHeadings = band.breaksRows && band.mustTake && at.rowIndex === repeated.length;
+      if (!isBelowHeadings || freshHeightPt < band.freshHeightPt / 2) return false;
+      const page = { ...band, heightPt: band.freshHeightPt - rulePt };
+      return takeRow(row, at, page, merges)?.next.rowIndex === at.rowIndex;
+    };
+    const taken = takeRow(row, at, room, merges, mayBreak);
     if (!taken) break;
     const { piece, next } = taken;
     const isComplete = next.rowIndex > at.rowIndex;
@@ -225,6 +238,7 @@ function takeRow(
   at: TableCursor,
   room: FlowRoom,
   merges: MergedCells,
+  mayBreak = () => false,
 ): TakenRow | undefined {
   const { rowIndex, cells } = at;
   const isStart = cells.length === 0;
@@ -250,7 +264,7 @@ function takeRow(
   const heightPt = Math.max(leastPt, piece.heightPt);
   if (isComplete && fits(heightPt, room.heightPt)) return { piece: { ...piece, heightPt }, next };
   if (!room.mustTake) {
-    if (isStart && cantSplit) return undefined;
+    if (isStart && cantSplit && !mayBreak()) return undefined;
     const isOnePiece = isStart && (isHeader || !fits(leastPt, room.heightPt));
     if (isOnePiece && fitsFreshPage(fill, room)) return undefined;
     const stuck = piece.fits.filter(isStuck).length;

@@ -65,6 +65,7 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
     keepsRows: true,
+    breaksRows: location.section.columns.length === 1,
     followsKeepWithNext,
     endRowIndex: lastEnd,
   } as const;
@@ -138,6 +139,7 @@ function measureFloatingTable(
         freshHeightPt: freshPageBlockExtentPt,
         mustTake: !pageHasContent,
         keepsRows: true,
+        breaksRows: section.columns.length === 1,
       },
       cursor,
     );
