@@ -155,6 +155,10 @@ test.each([
   expect(String(getSelection())).toMatch(/^\s*Trees\s*Oak/);
   await userEvent.keyboard("{PageDown}");
   await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(100));
+  document.querySelector<HTMLElement>("[data-artifact-panel]")?.focus();
+  // Whoever skims a file is quick.
+  await userEvent.keyboard("  ");
+  await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(2 * section().clientHeight));
 });
 
 const words = () => page.getByRole("textbox", { name: "Find" });
