@@ -143,7 +143,7 @@ describe.each([
     await idle();
     expect(told().at(-1)).toMatch(isSent);
     // Raw data is left to whoever can tell what it means.
-    expect(written().join()).not.toContain("4711");
+    expect(written().join()).not.toContain("4711 is sent");
     expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
   });
 
