@@ -252,6 +252,18 @@ test("words that were on their way as their reader left are told once, and no ot
   await comesTo(session);
   await shows();
   expect([await isUnread("Wren"), told().length]).toEqual([false, 1]);
+
+  // What was read here is no news to who only passes by it at another computer.
+  const link = house.service.entrance.makeLink("ben@x.y");
+  const other = await house.connect(await house.enter("", link));
+  await comesTo(launch);
+  await ann.send(workspaceId, launch, "Read here");
+  await ben.until(() => JSON.stringify(ben.events).includes("Read here"));
+  await other.ask("command", "settings.setTimeZone", { timeZone: "UTC" });
+  await other.call("windowFocused", "main");
+  await other.ask("query", "conv.open", { workspaceId, convStreamId: launch });
+  await other.ask("command", "conv.tellInSight", { convStreamIds: [], heardRev: 0 });
+  expect([await isUnread("Launch"), told().length]).toEqual([false, 1]);
   line.close();
   await ben.discard();
 });

@@ -108,7 +108,7 @@ export function tellReaders(
     // Whoever looks may have left by the time it arrives.
     const arrival = { seq: message.seq, streamId, rev: events.rev, notice };
     for (const { accountId = "", open } of callers)
-      if (looking[kind].has(accountId))
+      if (looking[kind].has(accountId) && open.isBeingRead(streamId))
         open.arrivals = [...open.arrivals, arrival].slice(-MOST_ARRIVING);
   }
 
