@@ -230,7 +230,10 @@ test("a card that lapses is told as undone, whatever was said below it", async (
   expect(written().at(-1)).toMatch(/Ann.*unanswered/);
 });
 
-test("of a file that was to be written once more, only the last try is told as undone", async () => {
+test.each([
+  ["to be written once more, only the last try is", null, 1],
+  ["to change in two places, each change is", "Line ", 2],
+])("of a file that was %s told as undone", async (_what, part, undone) => {
   await core.run("host.connectSpace", { workspaceId });
   const write = (content: string): TestAnswer => ({
     tools: [{ name: "write_file", input: { path: "tea.md", content } }],
@@ -240,10 +243,13 @@ test("of a file that was to be written once more, only the last try is told as u
   await restart();
   await say("No, in Spanish", write("A las cuatro"));
   await core.until(() => approvals().length === 2);
+  // Programs name the part of a file that they change.
+  const changed = "json_set(record, '$.wish.input.old_text', ? || rowid)";
+  core.core.store.run(`UPDATE approvals SET record = ${changed}`, part);
   await lapse();
   await idle();
   expect(approvals()).toMatchObject([{ status: "expired" }, { status: "expired" }]);
-  expect(written().filter((body) => body.includes("unanswered"))).toHaveLength(1);
+  expect(written().filter((body) => body.includes("unanswered"))).toHaveLength(undone);
 });
 
 test("what a late yes led to is told, also by whoever may think no more this month", async () => {

@@ -45,7 +45,8 @@ interface Ending {
 /**
  * Whether the teammate has asked for the same since, or for much the same, as after "No, make it 400".
  * What came of that is what counts. Two invoices in one currency are two things, and so are two of one
- * sum: what is put right is a number, a time or a longer text, and no name. Of a file, all that it holds is.
+ * sum: what is put right is a number, a time or a longer text, and no name. Of a file, it is whatever was to
+ * stand in the same place.
  */
 export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =>
   store.has(
@@ -54,6 +55,7 @@ export const isAskedAnew = ({ store }: CoreBase, { id }: ApprovalRow): boolean =
        OR a.kind = 'computer' AND o.kind = 'computer'
          AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool'
          AND o.record ->> '$.wish.input.path' = a.record ->> '$.wish.input.path'
+         AND o.record ->> '$.wish.input.old_text' IS a.record ->> '$.wish.input.old_text'
        OR o.record ->> '$.wish.accountId' = a.record ->> '$.wish.accountId'
          AND o.record ->> '$.wish.tool' = a.record ->> '$.wish.tool' AND (
            SELECT 2 * count(same.key) >= count(*) FROM json_each(a.record, '$.wish.input') asked
