@@ -58,6 +58,12 @@ test.each<[string, string, readonly string[]]>([
     ["[h] [h;long a0/long a1/long a2/long a3/long a4/long a5] ", "end"],
   ],
   [
+    "that no column can hold begins right below its heading where none is wider",
+    table(heading + row(cell(lines("a", 9)), "<w:cantSplit/>")) +
+      `<w:p><w:pPr>${page.replace("</w:sectPr>", '<w:cols w:num="2" w:space="100"/></w:sectPr>')}</w:pPr></w:p>`,
+    ["[h;a0/a1/a2/a3/a4/a5/a6] [h;a7/a8] ", "end"],
+  ],
+  [
     "that no page can hold begins without headings that fill half of one",
     table(
       row(cell(lines("h", 5)), "<w:tblHeader/>") +

@@ -24,7 +24,7 @@ export interface TableBand extends FlowRoom, FragmentPlace {
   readonly keepsRows?: true;
   /**
    * An unbreakable row that an empty page can't hold may begin right below its headings. In a cell,
-   * or with other columns to come, it could still stand whole further on.
+   * or with a wider column to come, it could still stand whole further on.
    */
   readonly breaksRows?: boolean;
   /** Its first row has to stay with what stands above the table. */

@@ -65,7 +65,7 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
     keepsRows: true,
-    breaksRows: location.section.columns.length === 1,
+    breaksRows: isInWidestColumn(location),
     followsKeepWithNext,
     endRowIndex: lastEnd,
   } as const;
@@ -76,6 +76,10 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
     rowOfNextPage(acquired, cut),
   );
   return endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
+}
+
+function isInWidestColumn({ section, availableBounds }: TableMeasureRequest["location"]): boolean {
+  return section.columns.every(({ wPt }) => fits(wPt, availableBounds.widthPt));
 }
 
 function rowOfNextPage({ table }: AcquiredTable, { fragment }: TableCut): number | undefined {
@@ -139,7 +143,7 @@ function measureFloatingTable(
         freshHeightPt: freshPageBlockExtentPt,
         mustTake: !pageHasContent,
         keepsRows: true,
-        breaksRows: section.columns.length === 1,
+        breaksRows: isInWidestColumn(location),
       },
       cursor,
     );
