@@ -189,14 +189,14 @@ function pressAndLeave(event: MouseEvent): void {
 }
 
 /** Closes what stands beside a conversation, and goes to the message box that is in sight then. */
-export function leaveBy(close: () => void, isByKey = false): void {
+export function leaveBy(close: () => void, click?: Pick<UIEvent, "detail">): void {
   // What is typed meanwhile would go with the frame that closes.
   window.focus();
   flushSync(close);
   const composer = currentComposer();
-  // Nobody else need wait.
-  if (composer && (isByKey || "kbdNav" in document.documentElement.dataset)) comeBack(composer);
-  else composer?.focus({ preventScroll: true });
+  // Only a mouse counts its clicks. Whoever has it in hand need not wait.
+  if (click?.detail) composer?.focus({ preventScroll: true });
+  else if (composer) comeBack(composer);
 }
 
 /**

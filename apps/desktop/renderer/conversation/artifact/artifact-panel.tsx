@@ -100,8 +100,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     const wider = width < EXPANDED_WIDTH ? EXPANDED_WIDTH : MAX_WIDTH;
     setExpandedTo(expandedTo === 0 ? wider : 0);
   };
-  const goBack = useLatest(() => leaveBy(onClose));
-  const leaveByKey = useLatest(() => leaveBy(onClose, true));
+  const goBack = useLatest((click?: Pick<UIEvent, "detail">) => leaveBy(onClose, click));
   const onKeyDown = (event: KeyboardEvent) => {
     const text =
       event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
@@ -118,7 +117,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     }
     if (!isFreeEscape(event)) return;
     event.preventDefault();
-    leaveByKey();
+    goBack();
   };
   const retry = useLatest(() => setAttempt(attempt + 1));
   return (
@@ -157,7 +156,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           workspaceId={workspaceId}
           standaloneWindow={standaloneWindow}
           onTextLoaded={shown.onTextLoaded}
-          onEscape={leaveByKey}
+          onEscape={goBack}
           onOpenDefaultApp={shown.openDefault}
           isOpeningApp={shown.isOpeningApp}
           onSaveAs={shown.saveAs}

@@ -1,7 +1,7 @@
 import type { PopupMenuItem } from "@orvane/protocol/bridge";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { ArrowLeft, Download, Ellipsis, Maximize2, Minimize2, X } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type MouseEvent, type ReactNode, useState } from "react";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { HintedButton, headerButton } from "../../design/icon-button.tsx";
@@ -16,7 +16,7 @@ interface PanelHeaderButtonProps {
   readonly icon: ReactNode;
   readonly label: string;
   readonly shortcut?: string;
-  readonly onClick: () => void;
+  readonly onClick: (click: MouseEvent) => void;
 }
 
 function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButtonProps) {
@@ -33,12 +33,12 @@ interface PanelHeaderProps {
   readonly htmlMode: TextView["htmlMode"] | null;
   readonly expanded: boolean;
   readonly menu: readonly PopupMenuItem[];
-  readonly onBackToThread?: (() => void) | undefined;
+  readonly onBackToThread?: ((click: MouseEvent) => void) | undefined;
   readonly onHtmlMode: (mode: TextView["htmlMode"]) => void;
   readonly onToggleExpanded: () => void;
   readonly onSaveAs: () => void;
   readonly onMenu: (id: string) => void;
-  readonly onClose: () => void;
+  readonly onClose: (click: MouseEvent) => void;
 }
 
 export function PanelHeader(props: PanelHeaderProps) {

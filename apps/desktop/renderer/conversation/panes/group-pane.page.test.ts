@@ -349,7 +349,18 @@ test("What is typed as a thread opens is in its message box", async () => {
   );
 });
 
-test("Whoever closes a thread with the mouse can begin a word at once", async () => {
+test.each([
+  ["the mouse can begin a word at once", (close: Element) => userEvent.click(close), 0],
+  // A screen reader moves by keys that the page never sees.
+  [
+    "keys is heard in the message box",
+    (close: Element) => {
+      (close as HTMLElement).focus();
+      return userEvent.keyboard("{Shift}{Enter}");
+    },
+    1,
+  ],
+] as const)("Whoever closes a thread with %s", async (_name, press, stops) => {
   answerThreads();
   const { documentElement } = document;
   documentElement.toggleAttribute(LISTENED_TO, true);
@@ -362,9 +373,10 @@ test("Whoever closes a thread with the mouse can begin a word at once", async ()
   addEventListener("focusin", note);
   onTestFinished(() => removeEventListener("focusin", note));
   const close = page.getByRole("complementary").getByRole("button", { name: "Close" }).element();
-  await userEvent.click(close);
+  await press(close);
   await expect.element(composer()).toHaveFocus();
-  expect(steps).toEqual([close, composer().element()]);
+  expect(steps).toHaveLength(2 + stops);
+  expect([steps[0], steps.at(-1)]).toEqual([close, composer().element()]);
 });
 
 test("Whoever takes something out of a thread's message box goes on writing there", async () => {

@@ -78,11 +78,10 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useLayoutEffect(() => {
     if (!panel.current?.previousElementSibling?.checkVisibility()) setTakesFocus(true);
   }, []);
-  const close = () => leaveBy(onClose);
   const onKeyDown = (event: KeyboardEvent) => {
     if (searchOpen || !isFreeEscape(event)) return;
     event.preventDefault();
-    leaveBy(onClose, true);
+    leaveBy(onClose);
   };
   return (
     <aside
@@ -119,7 +118,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
             <button
               type="button"
               aria-label={t("settings.chat.aria_close")}
-              onClick={close}
+              onClick={(click) => leaveBy(onClose, click)}
               className={headerButton}
             >
               <X />
