@@ -40,6 +40,11 @@ export function forgetPressed(): void {
   if (!isClosed) pressed = { key: "Enter", focused: null, at };
 }
 
+/** For a key that moves the focus to where it acts. */
+export function takePressAlong(): void {
+  pressed = { ...pressed, focused: document.activeElement };
+}
+
 /** Whoever has written since then, by keys or not, means what stands there. */
 function onWriting({ data }: InputEvent): void {
   if (data?.trim()) pressed = { ...pressed, at: Number.NEGATIVE_INFINITY };

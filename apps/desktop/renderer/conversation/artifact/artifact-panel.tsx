@@ -7,7 +7,7 @@ import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workben
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 import { leaveBy } from "../../design/focus.ts";
-import { forgetPressed } from "../../design/held-keys.ts";
+import { takePressAlong } from "../../design/held-keys.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -107,8 +107,8 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     // Keys that scroll act on what has the focus by the end of their event.
     if (text && /^(?:Arrow.*|Page.*|Home|End| )$/.test(event.key)) {
       text.focus();
-      // The next blank turns a page of its own, however soon it comes.
-      forgetPressed();
+      // The key is the text's, also while it is held or pressed again at once.
+      takePressAlong();
     }
     if (text && matchesKeyCombo(event.nativeEvent, "Mod+A")) {
       event.preventDefault();

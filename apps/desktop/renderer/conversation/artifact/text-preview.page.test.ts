@@ -159,6 +159,12 @@ test.each([
   // Whoever skims a file is quick.
   await userEvent.keyboard("  ");
   await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(2 * section().clientHeight));
+  await userEvent.keyboard("{Shift}");
+  document.querySelector<HTMLElement>("[data-artifact-panel]")?.focus();
+  const blank = { key: " ", code: "Space", windowsVirtualKeyCode: 32, text: " " };
+  for (const autoRepeat of [false, true, true, true])
+    await cdp().send("Input.dispatchKeyEvent", { type: "keyDown", ...blank, autoRepeat });
+  await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(5 * section().clientHeight));
 });
 
 const words = () => page.getByRole("textbox", { name: "Find" });
