@@ -160,6 +160,15 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
   expect(warned).toHaveBeenCalledTimes(4);
 });
 
+test("news that come together with the connection are heard", async () => {
+  const payload = { convStreamId: "session:a" };
+  const text = JSON.stringify({ rev: 1, topic: "conv:a", kind: "conversation_changed", payload });
+  service.once("connection", (socket) => socket.send(JSON.stringify({ kind: "event", text })));
+  account.link.connect();
+  const news = expect.objectContaining({ kind: "conversation_changed" });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(account, news));
+});
+
 test("who gets no answer is told, sees what is kept, and then what is new", async () => {
   account.link.connect();
   const socket = await connected();

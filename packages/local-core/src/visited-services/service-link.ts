@@ -126,12 +126,14 @@ export class ServiceLink {
       let saidAt = performance.now();
       // The service's pings wait in line behind a long answer. So each part of one counts as a sign
       // of life, and gets one in return: otherwise, the service would hang up.
-      line.on("data", () => {
+      const hear = () => {
         this.#listen();
         if (performance.now() - saidAt < OWN_SIGN_MS) return;
         saidAt = performance.now();
         socket.pong();
-      });
+      };
+      // The first news may have come already. Whoever listens sooner takes them from the socket.
+      socket.on("open", () => line.on("data", hear));
     });
     socket.on("message", (data: Buffer) => {
       try {
