@@ -105,6 +105,14 @@ test("Enter pressed again and again in the menu leaves the draft, until more is 
   expect(await app.evaluate(`${composer}.value`)).toBe("Not yet");
   for (const key of [...copy, "x", "Enter"]) await press(key);
   await app.until(`${composer}.value === ""`, 0, 5000);
+  // Forward, where there is nothing. The last key that the page heard has sent a message.
+  await app.protocol("Input.insertText", { text: "Nor this" });
+  for (const key of ["F10", right, right, right, right, down, down, "Enter"]) await press(key);
+  const held = { ...enter, autoRepeat: true, timestamp: Date.now() / 1000 + 1 };
+  await app.protocol("Input.dispatchKeyEvent", held);
+  expect(await app.evaluate(`${composer}.value`)).toBe("Nor this");
+  await app.evaluate(`${composer}.select()`);
+  await press("Backspace");
 });
 
 test("News of a conversation stays unread until a window in use shows it", async () => {

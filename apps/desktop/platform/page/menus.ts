@@ -202,7 +202,7 @@ export class PageMenus {
   }
 
   #altAlone = false;
-  /** When an item was chosen, or the last Enter came right behind that. */
+  /** When an item was chosen, or the key of that came last. */
   #chosenAt = Number.NEGATIVE_INFINITY;
 
   /** True when the key was the menu's. */
@@ -213,7 +213,9 @@ export class PageMenus {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
-    if (event.key === "Enter" && event.timeStamp - this.#chosenAt < TWICE_MS) {
+    const since = event.timeStamp - this.#chosenAt;
+    // A key that is held down comes again only after a while.
+    if (event.repeat ? Number.isFinite(since) : event.key === "Enter" && since < TWICE_MS) {
       this.#chosenAt = event.timeStamp;
       return true;
     }
