@@ -306,6 +306,23 @@ test.each([
   expect(sent()).toHaveLength(1);
 });
 
+test("what an answer had only announced when a file came is done by the next one", async () => {
+  let begin = () => {};
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, { text: "I charge Ben now.", ...invoice("Ben") });
+  };
+  const next = (response: ServerResponse) => {
+    const isOpen = JSON.stringify(server.requests.at(-1)).includes("Nothing was done");
+    server.say(response, isOpen ? { ...invoice("Ben") } : { text: "I keep it." });
+  };
+  await say("Charge Ben 500", held, next, { text: "Sent." });
+  await core.until(() => server.requests.length === 1);
+  const attachmentIds = [await attach("Dear Ann")];
+  await core.send(workspaceId, convStreamId, "And this is for later", { attachmentIds });
+  begin();
+  await isAsked();
+});
+
 describe("a job", () => {
   const path = "/api/app/scheduled-tasks";
   const mails = Array.from({ length: 25 }, (_, id) => using("label_mail", { id }));

@@ -53,11 +53,14 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
 /** The next answer does what this one was asked for, too. */
 class LeftToNext extends Error {}
 
-/** What was held back is no news, and where there is nothing else, no message is left. */
+/**
+ * What was held back is no news, and where there is nothing else, no message is left. Words that announced
+ * it stay with it: alone, they read as if it were done.
+ */
 function leftToNext(reply: Reply): Reply {
   const held = FAILED + refusalFor("held");
   const left = { ...reply, uses: reply.uses?.filter(({ answer }) => answer !== held) ?? [] };
-  return isEmpty(left, false) ? left : { ...left, isCutOff: true };
+  return isEmpty(left, false) ? left : { ...reply, isCutOff: true };
 }
 
 async function converse(
