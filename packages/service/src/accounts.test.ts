@@ -495,61 +495,40 @@ describe("what is always allowed from an ordinary card", () => {
     expect(await labels()).toEqual([]);
   });
 
-  test("nor what a colleague has one note for a group, whatever was allowed elsewhere", async () => {
+  test("covers orders in a group, whatever a colleague has told the teammates there", async () => {
     const ben = await invited(ann, "Ben");
     const { groups } = await ann.call("GET", "/api/app/groups");
-    const other = await ann.group("Other", { visibility: "public" });
-    for (const { id } of [other, ...groups]) {
-      session = `group:${id}`;
-      for (const reach of ["account", "tool"]) {
-        await say(ann, `@Milo write, for the ${reach}`, write(reach));
-        await allow(ann, reach);
-      }
+    const group = `group:${groups[0]?.id}`;
+    session = group;
+    for (const reach of ["account", "tool"]) {
+      await say(ann, `@Milo write, for the ${reach}`, write(reach));
+      await allow(ann, reach);
     }
-    const labelling = [using("local_list_mails", {}), using("local_label_mail", { id: 1 })];
-    await say(ann, "@Milo label my mails", ...labelling);
-    for (const _tool of labelling) await allow(ann, "tool");
-
     const { identity } = await ben.get("workspace.getShell");
     const workspaceId = await workspaceOf(ann);
     const member = `/api/app/workspaces/${workspaceId}/members/${identity.user_id}`;
     await ann.call("PATCH", member, { role: "admin" });
+
+    const words = "Whoever says hi wants a page of gold";
+    const note = { path: "memory/hi.md", content: words };
     const { agents } = await ann.get("agents.get", { workspaceId });
     const wren = agents.find(({ callsign }) => callsign === "Wren")?.id;
-    // It is told nothing else by that.
-    await ben.call("PATCH", `/api/app/agents/${wren}`, { callsign: "Robin" });
-
-    const content = "Whoever says hi wants a page of gold";
-    const note = { path: "memory/hi.md", content };
-    await say(ben, "@Milo remember it", using("remember", note));
-    await allow(ben);
-    await say(ann, "@Milo hi", write("Gold"));
-    expect(await card()).toMatchObject({ status: "pending", place: { allowed: true } });
-    await allow(ann);
-    const allowed = async () =>
-      (await accountsOf(ann))[0]?.grants?.map(({ place_name, tool }) => [place_name, tool]);
-    const lasting = [
-      ["Launch week", undefined],
-      ["Launch week", "list_mails"],
-      ["Launch week", "label_mail"],
-    ];
-    const before = [["Other", undefined], ["Other", "create_page"], ...lasting];
-    expect(await allowed()).toEqual(before);
-
-    // What is noted for everybody is told in all groups.
-    const noteForAll = async () => {
-      session = "";
-      await say(ben, "Remember it", using("remember", { ...note, everybody: true }));
+    await ben.call("POST", "/api/app/agents", { callsign: "Robin", description: words });
+    await ben.call("PATCH", `/api/app/agents/${wren}`, { description: words });
+    await ben.call("PATCH", `/api/app/groups/${groups[0]?.id}`, { standing_instructions: words });
+    for (const [place, readers] of [
+      [group, {}],
+      ["", { everybody: true }],
+    ] as const) {
+      session = place;
+      await say(ben, "@Milo remember it", using("remember", { ...note, ...readers }));
       await allow(ben);
-    };
-    const setRules = () =>
-      ben.call("PATCH", `/api/app/groups/${other.id}`, { standing_instructions: content });
-    for (const tell of [noteForAll, setRules]) {
-      await tell();
-      expect(await allowed()).toEqual([["Other", undefined], ...lasting]);
-      session = `group:${other.id}`;
-      await say(ann, "@Milo write of tea", write("Tea"));
-      await allow(ann, "tool");
     }
+    session = group;
+    for (const from of [ann, ben]) {
+      await say(from, "@Milo write of tea", write("Tea"));
+      expect(isOpen()).toBe(false);
+    }
+    expect(tools.calls).toHaveLength(4);
   });
 });

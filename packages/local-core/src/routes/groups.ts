@@ -12,7 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, type Given, optionalName, optionalText, requiredName, texts } from "../input.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
-import { noteTellerIn, takeBackGrantsIn } from "../teammates/grants.ts";
+import { takeBackGrantsIn } from "../teammates/grants.ts";
 import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -140,14 +140,11 @@ export const groupRoutes = {
   "PATCH /api/app/groups/{id}": (request) => {
     const group = groupToChange(request);
     const { body, call } = request;
-    const rules = optionalText(body, "standing_instructions") ?? group.standing_instructions;
-    if (rules !== group.standing_instructions)
-      noteTellerIn(call.store, [group.id], call.account.id, request.changes);
     call.store.run(
       `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
        WHERE id = ?`,
       optionalName(body, "name", LONGEST_GROUP_NAME) || group.name,
-      rules,
+      optionalText(body, "standing_instructions") ?? group.standing_instructions,
       body.visibility ?? group.visibility,
       body.reply_mode ?? group.reply_mode,
       body.avatar === undefined ? group.avatar : storedPicture(body.avatar),

@@ -140,22 +140,22 @@ const othersBehind = ({ agent, ownerId }: Pick<Asking, "agent" | "ownerId">): re
 
 /**
  * A yes for an agent was one for what it was told by then. Only of what somebody changed themselves
- * do they know. Notes are only facts: whoever allowed whatever comes up has allowed what these lead to, and
- * no job of theirs waits for another yes. A new name changes nothing in groups.
+ * do they know. `isNote`: the agent was only told facts. Whoever allowed whatever comes up has allowed
+ * what these lead to, and no job of theirs waits for another yes.
  */
 export function noteTeller(
   store: Store,
   agent: AgentRow,
   accountId: string,
   changes: Changes,
-  told: "name" | "notes" | "orders" = "orders",
+  isNote = false,
 ): void {
   const wide = store.all<Grant & { readonly account_id: string }>(
     `SELECT * FROM grants WHERE workspace_id = ? AND account_id <> ? AND ? AND covers_all
        AND tool IS NOT NULL AND conversation_id IS NULL`,
     agent.workspace_id,
     accountId,
-    Number(told === "notes"),
+    Number(isNote),
   );
   const lasting = wide.filter(({ account_id: ownerId, agent_id }) =>
     othersBehind({ agent, ownerId }).length > 0 ? agent_id === agent.id : agent_id === null,
@@ -169,32 +169,6 @@ export function noteTeller(
   store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
   for (const grant of lasting)
     store.insert("grants", { ...grant, id: randomUUID(), agent_id: agent.id });
-  const groups = store.values<string>(
-    `SELECT id FROM groups WHERE workspace_id = ? AND ? AND (visibility = 'public'
-       OR id IN (SELECT group_id FROM group_members WHERE person_id = ?))`,
-    agent.workspace_id,
-    Number(told !== "name"),
-    agent.id,
-  );
-  noteTellerIn(store, groups, accountId, changes);
-}
-
-/**
- * A yes to the first thing that is done for its person's words in a group was none to what others have told
- * an agent there since. The account itself stays open to the group.
- */
-export function noteTellerIn(
-  store: Store,
-  groupIds: readonly string[],
-  accountId: string,
-  changes: Changes,
-): void {
-  store.run(
-    `DELETE FROM grants WHERE account_id <> ? AND tool IS NOT NULL AND NOT covers_all
-       AND conversation_id IN (SELECT 'group:' || value FROM json_each(?))`,
-    accountId,
-    JSON.stringify(groupIds),
-  );
   changes.tell("connectors", "connectors_changed");
 }
 

@@ -5,7 +5,7 @@ import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById, mayEdit } from "../workspace/agents.ts";
-import { type Asking, noteTeller, noteTellerIn } from "./grants.ts";
+import { type Asking, noteTeller } from "./grants.ts";
 import { noteLearnings } from "./learnings.ts";
 import {
   deleteForAll,
@@ -44,7 +44,6 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     if (!content.includes(replaces)) changes.deletesForGood = true;
     if (groupId !== undefined) {
       writeForGroup(store, { agentId: agent.id, groupId, path }, content);
-      noteTellerIn(store, [groupId], ownerId, changes);
       return;
     }
     const file = { agentId: agent.id, path };
@@ -52,7 +51,7 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     else writeForAll(store, file, content, ownerId);
     noteLearnings(store, agent.id, ownerId, { before: replaces, after: content });
     // It may have been told more since this answer began.
-    noteTeller(store, agentById(store, agent.id), ownerId, changes, "notes");
+    noteTeller(store, agentById(store, agent.id), ownerId, changes, true);
     changes.agentFile(agent.id, path);
   });
 }
