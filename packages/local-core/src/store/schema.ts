@@ -978,6 +978,13 @@ export const schemaSteps: readonly string[] = [
     PRIMARY KEY (account_id, conversation_id, stream_id)
   ) WITHOUT ROWID;
   `,
+  `
+  -- A yes to a tool that only looks goes for whatever comes up. By its print, it is no other tool that
+  -- had the same name.
+  UPDATE grants SET covers_all = 1 WHERE (account_id, subject, tool, print) IN (
+    SELECT account_id, record ->> '$.wish.accountId', record ->> '$.wish.tool', record ->> '$.wish.print'
+    FROM approvals WHERE kind = 'connector' AND record ->> '$.wish.isReading');
+  `,
 ];
 
 /**

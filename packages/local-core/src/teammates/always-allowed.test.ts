@@ -548,12 +548,14 @@ test("after an update, jobs go on unasked, and nobody is asked about what was do
   database.pragma("foreign_keys = OFF");
   const own = schemaSteps.findIndex((step) => step.includes("ADD COLUMN covers_all"));
   for (const step of schemaSteps.slice(0, own)) database.exec(step);
-  const wish = (tool: string) => ({ kind: "connector", accountId: "books", tool });
+  const wish = (tool: string) => ({ kind: "connector", accountId: "books", tool, print: "" });
   for (const [id, status, record] of [
     ["ran", "done", { wish: wish("label_mail"), runId: 7 }],
     ["refused", "rejected", { wish: wish("send_invoice"), runId: 7 }],
     ["paid", "done", { wish: wish("send_invoice") }],
     ["waits", "pending", { wish: wish("send_invoice") }],
+    ["looked", "done", { wish: { ...wish("read_letters"), isReading: true } }],
+    ["looked before", "done", { wish: { ...wish("send_invoice"), print: "1", isReading: true } }],
   ] as const)
     database
       .prepare("INSERT INTO approvals VALUES (?, 'connector', 'ann', 'c', 'a', ?, ?, 5, '', '')")
@@ -563,6 +565,7 @@ test("after an update, jobs go on unasked, and nobody is asked about what was do
     ["in a group", "group:g", null, "label_mail"],
     ["for Ben's agent", null, "b", "label_mail"],
     ["send_invoice", null, null, "send_invoice"],
+    ["read_letters", "group:g", null, "read_letters"],
     ["account", null, null, null],
   ])
     database
@@ -570,7 +573,7 @@ test("after an update, jobs go on unasked, and nobody is asked about what was do
       .run(id, group, agent, tool);
   for (const step of schemaSteps.slice(own)) database.exec(step);
   const all = (sql: string) => database.prepare(sql).pluck().all();
-  expect(all("SELECT id FROM grants WHERE covers_all = 1")).toEqual(["label_mail"]);
+  expect(all("SELECT id FROM grants WHERE covers_all = 1")).toEqual(["label_mail", "read_letters"]);
   expect(all("SELECT id FROM approvals WHERE told_at IS NULL")).toEqual(["waits"]);
   database.close();
 });
