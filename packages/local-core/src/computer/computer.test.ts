@@ -160,18 +160,24 @@ test("a program that another speaks for tells its models once that one is there"
   expect(await codex()).toMatchObject({ models: known, error: expect.any(String) });
 });
 
-test("a program added by hand stays until an agent no longer works with it", async () => {
+test("a program added by hand stays, under its name, until no agent works with it", async () => {
   const computer = await linked();
   const path = `/api/app/computers/${computer.id}/agents`;
   await expect(core.call("POST", path, { executable: "/bin/true" })).rejects.toThrow(
     "computer_capability_missing",
   );
-  await core.call("POST", path, { executable: installDocumentedAdapter(core.folder) });
+  const executable = installDocumentedAdapter(core.folder);
+  await core.call("POST", path, { executable });
   await core.restart();
-  const own = (await computers())[0]?.capabilities.agents.find(({ custom }) => custom);
+  const found = async () =>
+    (await computers())[0]?.capabilities.agents.find(({ custom }) => custom);
+  const own = await found();
   expect(own).toMatchObject({ name: "Notary", ready: true });
   const { agent } = await newAgent(computer, { local_agent_driver: own?.id, model: "plain" });
   await expect(core.call("DELETE", `${path}/${own?.id}`)).rejects.toThrow("in_use");
+  writeFileSync(executable, "#!/bin/sh\nexit 1\n");
+  for (const _time of [1, 2]) await core.call("POST", `/api/app/computers/${computer.id}/refresh`);
+  expect(await found()).toMatchObject({ name: "Notary", error: expect.any(String) });
   await core.call("DELETE", `/api/app/agents/${agent.id}`);
   await core.call("DELETE", `${path}/${own?.id}`);
   expect((await computers())[0]?.capabilities.agents).toHaveLength(1);

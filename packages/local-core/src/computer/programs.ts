@@ -157,8 +157,8 @@ export class LocalPrograms {
     const program = programRecord(found);
     const known = this.found.find(({ id }) => id === program.id);
     if ((program.error === null && !found.isUnasked) || !known?.models.length) return program;
-    const { models, default_model_id } = known;
-    return { ...program, models, default_model_id };
+    const { name, models, default_model_id } = known;
+    return { ...program, ...(program.custom && { name }), models, default_model_id };
   }
 
   #keep(programs: readonly LocalAgentProgram[], changes: Changes): void {
