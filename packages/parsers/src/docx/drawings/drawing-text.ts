@@ -4,6 +4,7 @@
 import { entryOf } from "@orvane/core/entry-of";
 import type { ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
+import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import { colorHex, readColor } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { fractionAttribute, oneOf, roundPoints } from "../../drawing/measures.ts";
@@ -87,7 +88,11 @@ function readDrawingText(
       lineSpacing:
         spacing === undefined ? undefined : { rule: "auto", value: roundPoints(spacing) },
       ...(bullet !== undefined && {
-        numbering: { text: bullet, ...(bulletColor && { color: bulletColor }) },
+        // Some diagrams are stored with two signs, of which only the first is shown.
+        numbering: {
+          text: graphemeClusters(bullet)[0] ?? "",
+          ...(bulletColor && { color: bulletColor }),
+        },
       }),
     };
   });

@@ -194,10 +194,10 @@ test("takes the members of a group out of it, also where it stands in the line",
   expect(inLine.at(-1)).toMatchObject({ inline: true, widthPt: 100, heightPt: 50 });
 });
 
-test("bullets of a diagram have the colour of their text, unless they say another", () => {
+test("bullets of a diagram are one sign in the colour of their text, unless they say another", () => {
   const run =
     '<a:r><a:rPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></a:rPr><a:t>x</a:t></a:r>';
-  const listed = (own: string) => `<a:p><a:pPr>${own}<a:buChar char="-"/></a:pPr>${run}</a:p>`;
+  const listed = (own: string) => `<a:p><a:pPr>${own}<a:buChar char="••"/></a:pPr>${run}</a:p>`;
   const text = listed("") + listed('<a:buClr><a:srgbClr val="445566"/></a:buClr>');
   const shape = `<dsp:sp><dsp:spPr>${frame(0, 0, 9, 9)}</dsp:spPr><dsp:txBody>${text}</dsp:txBody></dsp:sp>`;
   const data = '<dgm:extLst><a:ext><dsp:dataModelExt relId="shapes"/></a:ext></dgm:extLst>';
@@ -212,8 +212,8 @@ test("bullets of a diagram have the colour of their text, unless they say anothe
     member.type === "shape" ? (member.textBoxContent ?? []) : [],
   );
   expect(texts).toMatchObject([
-    { numbering: { color: "112233" } },
-    { numbering: { color: "445566" } },
+    { numbering: { text: "•", color: "112233" } },
+    { numbering: { text: "•", color: "445566" } },
   ]);
 });
 

@@ -3,6 +3,7 @@
 
 import { definedOnly } from "@orvane/core/defined-only";
 import type { Bullet, BulletLook, SlideParagraph } from "@orvane/core/models/slide";
+import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import { readHex } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { clamp, emuAttribute, fractionAttribute, oneOf } from "../../drawing/measures.ts";
@@ -103,7 +104,8 @@ const MOST_START = 32_767;
 function readBulletKind(properties: XmlElement, context: DrawingContext): BulletKind | undefined {
   if (child(properties, "a:buNone")) return { type: "none" };
   const character = attribute(child(properties, "a:buChar"), "char");
-  if (character !== undefined) return { type: "char", char: character };
+  // Some diagrams are stored with two signs, of which only the first is shown.
+  if (character !== undefined) return { type: "char", char: graphemeClusters(character)[0] ?? "" };
   const number = child(properties, "a:buAutoNum");
   if (number) {
     const start = numberAttribute(number, "startAt");

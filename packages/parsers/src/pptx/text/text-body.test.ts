@@ -118,6 +118,9 @@ test.each([
     '<a:buClr><a:srgbClr val="00FF00"/></a:buClr><a:buSzPct val="75000"/><a:buFont typeface="Wingdings"/><a:buChar char="§"/>',
     { type: "char", char: "§", fontFamily: "Wingdings", color: "00FF00", sizePct: 75 },
   ],
+  ['<a:buChar char="••"/>', { type: "char", char: "•" }],
+  ['<a:buChar char="😀😀"/>', { type: "char", char: "😀" }],
+  ['<a:buChar char="e\u0301-"/>', { type: "char", char: "e\u0301" }],
   [
     '<a:buSzPts val="1200"/><a:buAutoNum type="romanUcPeriod" startAt="3"/>',
     { type: "autoNum", numType: "romanUcPeriod", startAt: 3, sizePts: 12 },
