@@ -125,6 +125,7 @@ export function paragraphMembers(look: ParagraphLook): Omit<SlideParagraph, "run
   const { lineSpacing, before, after, bullet, bulletFont, bulletColor, bulletSize, ...rest } = look;
   return {
     ...rest,
+    indent: indentOf(look),
     tabStops: tabStopsOf(look),
     spaceLine: lineSpacing && spaceLine(lineSpacing),
     spaceBefore: hundredths(pointsOf(before)),
@@ -138,6 +139,11 @@ export function paragraphMembers(look: ParagraphLook): Omit<SlideParagraph, "run
       sizePct: hundredths(shareOf(bulletSize)),
     }),
   };
+}
+
+/** The first line hangs out as far as the edge of its box, wherever its list wants it. */
+function indentOf({ indent, marL = 0 }: ParagraphLook) {
+  return indent && Math.max(0, marL + indent) - marL;
 }
 
 /** Where the first line hangs out, a tab leads to where the others begin. */

@@ -163,3 +163,11 @@ test("reads indents, spacing and tabs, and makes line ends breaks", () => {
     endRunProperties: { fontSize: 7 },
   });
 });
+
+test.each([
+  ["reaches no further than the edge of its box", 100, -100],
+  ["hangs out as far as its list wants where there is room", 300, -200],
+])("a first line %s", (_name, marL, indent) => {
+  const paragraph = `<a:pPr marL="${marL}" indent="-200"/><a:r><a:t>x</a:t></a:r>`;
+  expect(readParagraph(paragraph)).toMatchObject({ marL, indent });
+});
