@@ -73,7 +73,8 @@ function readAxis(
     majorTickMark: ticks("cx:majorTickMarks"),
     minorTickMark: ticks("cx:minorTickMarks"),
     ...readGridlines(child(axis, "cx:majorGridlines"), child(axis, "cx:minorGridlines"), look.line),
-    tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
+    // Boxes and steps may go below zero, and would hide names beside the axis.
+    tickLabelPos: child(axis, "cx:tickLabels") ? "low" : "none",
     labelRotation: readLabelRotation(descendant(axis, "cx:txPr", "a:bodyPr")),
     formatCode: (readExtendedCode(child(axis, "cx:numFmt")) ?? dataFormat) || undefined,
     displayUnits: unit?.value,

@@ -155,12 +155,12 @@ test.each([
   expect(chart).toMatchObject(expected);
 });
 
-test("the axes of newer charts have gridlines, and units that they name", () => {
-  const axes = `<cx:axis id="0"><cx:catScaling/><cx:majorGridlines/></cx:axis>
+test("the axes of newer charts have gridlines, names below the plot, and units that they name", () => {
+  const axes = `<cx:axis id="0"><cx:catScaling/><cx:majorGridlines/><cx:tickLabels/></cx:axis>
     <cx:axis id="1"><cx:valScaling/><cx:units unit="thousands"><cx:unitsLabel/></cx:units><cx:minorGridlines/></cx:axis>`;
   const chart = element("cx:chartSpace", `<cx:chart><cx:plotArea>${axes}</cx:plotArea></cx:chart>`);
   expect(readPart(chart)).toMatchObject({
-    catAxis: { majorGridlines: true },
+    catAxis: { majorGridlines: true, tickLabelPos: "low" },
     valAxis: {
       majorGridlines: false,
       minorGridlines: true,

@@ -9,7 +9,6 @@ const stepNames = ["Increase", "Decrease", "Total"] as const;
 
 /** One series for each kind of step, so that the legend can tell them. */
 export function waterfallColumns(chart: ChartModel): ChartModel {
-  const { catAxis } = chart;
   const [steps] = chart.series;
   if (!steps) return { ...chart, chartType: "clusteredColumn" };
   const totals = new Set(chart.subtotalIndices);
@@ -34,8 +33,6 @@ export function waterfallColumns(chart: ChartModel): ChartModel {
     ...ofBars(series),
     chartType: "clusteredColumn",
     barOverlap: 100,
-    // Steps may go below zero, and would hide names beside the axis.
-    catAxis: { ...catAxis, tickLabelPos: catAxis?.tickLabelPos === "none" ? "none" : "low" },
   };
 }
 
