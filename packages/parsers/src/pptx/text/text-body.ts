@@ -75,9 +75,12 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
   const flag = (name: string) => first((frame) => booleanAttribute(frame, name));
   const text = (name: string) => first((frame) => attribute(frame, name));
   const warp = first((frame) => child(frame, "a:prstTxWarp"));
+  const textWarp = warp && readWarp(warp, flag("fromWordArt"));
+  const vert = oneOf(text("vert"), directions);
   const columns = first((frame) => numberAttribute(frame, "numCol"));
   return {
-    vert: oneOf(text("vert"), directions),
+    // Older word art fills a shape that is turned itself; stacked, its letters would leave it.
+    vert: textWarp?.growsWithShape && vert === "wordArtVert" ? undefined : vert,
     rotation: first((frame) => angleAttribute(frame, "rot")) || undefined,
     upright: flag("upright") || undefined,
     lIns: length("lIns") ?? 91_440,
@@ -93,7 +96,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
     anchorCtr: flag("anchorCtr"),
     spcFirstLastPara: flag("spcFirstLastPara"),
     compatLnSpc: flag("compatLnSpc"),
-    textWarp: warp && readWarp(warp, flag("fromWordArt")),
+    textWarp,
   };
 }
 
