@@ -190,6 +190,19 @@ test("reads what blurs a shape and what is laid over it", () => {
   });
 });
 
+test("a translucent picture covers what is behind it once a colour is laid over it", () => {
+  const picture =
+    '<a:blipFill><a:blip r:embed="png"><a:alphaModFix amt="50000"/></a:blip></a:blipFill>';
+  const overlay =
+    '<a:fillOverlay blend="mult"><a:solidFill><a:srgbClr val="FFC000"/></a:solidFill>';
+  const alphaWith = (effects: string) => {
+    const properties = markup(`${picture}<a:effectLst>${effects}</a:effectLst>`);
+    const { fill } = readLook([{ properties, context }]);
+    return fill?.fillType === "image" ? (fill.alpha ?? 1) : undefined;
+  };
+  expect([alphaWith(""), alphaWith(`${overlay}</a:fillOverlay>`)]).toEqual([0.5, 1]);
+});
+
 test("orders a preset's values as the preset does", () => {
   const geometry = markup(
     '<a:prstGeom prst="rightArrow"><a:avLst><a:gd name="adj2" fmla="val 30000"/></a:avLst></a:prstGeom>',

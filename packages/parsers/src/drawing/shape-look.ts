@@ -29,10 +29,14 @@ export interface LookSource {
 /** The strongest first. */
 export function readLook(looks: readonly LookSource[], groupFill?: Fill): ShapeLook {
   const lines = looks.flatMap((source) => lineOf(source) ?? []);
+  const fill = firstStated(looks, (source) => fillOf(source, groupFill)) ?? null;
+  const effects = firstStated(looks, effectsOf);
+  // What is laid over a translucent picture covers all that is behind it.
+  const isCovered = effects?.fillOverlay && fill?.fillType === "image";
   return {
-    fill: firstStated(looks, (source) => fillOf(source, groupFill)) ?? null,
+    fill: isCovered ? { ...fill, alpha: undefined } : fill,
     stroke: readLine(lines, groupFill) ?? null,
-    ...firstStated(looks, effectsOf),
+    ...effects,
     scene3d: firstStated(looks, (source) => {
       const scene = effectHost(source);
       const element = child(scene?.element, "a:scene3d");
