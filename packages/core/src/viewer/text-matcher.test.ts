@@ -57,6 +57,7 @@ test.each([
   ["vowel points and stretched words", ["שָׁלוֹם", "محـــمَد"], "محمد", ["محـــمَد 1:0-8"]],
   ["a typed point may stand among others", ["حَقُّ הַבַּיִת"], "حقّ", ["حَقُّ 0:0-5"]],
   ["so may a dot in Hebrew", ["הַבַּיִת"], "הבּית", ["הַבַּיִת 0:0-8"]],
+  ["letters with hamza have vowels, too", ["إِنَّ أُمَّ"], "إن أم", ["إِنَّ أُمَّ 0:0-11"]],
   ["a heap of points is gone through once", [`ق${"\u064f".repeat(99_999)}`], "ق\u0650\u0651", []],
   ["also for points by themselves", ["\u064f".repeat(399_999)], "\u064f\u0651", []],
   ["but accents are told apart", ["việt"], "viêt", []],

@@ -88,7 +88,7 @@ function queryPattern(query: string): string | undefined {
     const own = letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
     if (accent.test(letter)) return own + accents;
     const typed = accents.replace(vowelPoint, `(?:(?!$&)[${VOWEL_POINTS}])*$&`);
-    return own + (typed || `[${ACCENTS}]*`);
+    return `${own}${typed}[${typed ? VOWEL_POINTS : ACCENTS}]*`;
   });
   return pattern || undefined;
 }
