@@ -2,8 +2,9 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { expect, test } from "vitest";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
-const { planRun } = createVerticalGlyphMeasurement();
-const plan = (text: string, format: Partial<Parameters<typeof planRun>[0]> = {}) =>
+const estimate = createVerticalGlyphMeasurement();
+type Format = Partial<Parameters<typeof estimate.planRun>[0]>;
+const plan = (text: string, format: Format = {}, { planRun } = estimate) =>
   planRun({
     text,
     font: "10px serif",
@@ -50,6 +51,21 @@ test("text condensed to nothing takes no room, and none from its neighbours", ()
   ]);
 });
 
+function measurementOn(context: object) {
+  const canvas = { getContext: () => context };
+  const owner = { canvas: { ownerDocument: { createElement: () => canvas } } };
+  return createVerticalGlyphMeasurement(owner as unknown as Context2d);
+}
+
+test.each([
+  ["in the middle stay there", -0.3, "，、。"],
+  ["at the baseline move to the corner", 0.1, "︐︑︒"],
+])("commas that a font has %s", (_name, descent, drawn) => {
+  const measureText = () => ({ width: 10, actualBoundingBoxDescent: 10 * descent });
+  const cells = plan("，、。", {}, measurementOn({ measureText }));
+  expect(cells.map(({ text }) => text).join("")).toBe(drawn);
+});
+
 test("text is as long as a canvas draws its characters apart", () => {
   // Browsers set 」「 in the room of one and a half characters, and fonts may kern kana.
   const context = {
@@ -60,9 +76,7 @@ test("text is as long as a canvas draws its characters apart", () => {
       return { width: 10 * Array.from(text.replaceAll("\u2060", "")).length - narrowed };
     },
   };
-  const canvas = { getContext: () => context };
-  const owner = { canvas: { ownerDocument: { createElement: () => canvas } } };
-  const { measureRunInkExtra } = createVerticalGlyphMeasurement(owner as unknown as Context2d);
+  const { measureRunInkExtra } = measurementOn(context);
   const format = { font: "10px serif", fontKerning: "none" } as const;
   expect(measureRunInkExtra({ text: "字」「字", ...format })).toBe(0);
   expect(measureRunInkExtra({ text: "かな", ...format })).toBe(0);

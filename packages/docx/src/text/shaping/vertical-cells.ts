@@ -99,7 +99,7 @@ function canvasRuler(context: Context2d, size: number, prepare: () => void): Rul
   };
   return {
     width: rememberShort((text) => measure(text, "left", "alphabetic").width * scale),
-    ink: (text) => inkOf(text, "left", "alphabetic"),
+    ink: rememberShort((text) => inkOf(text, "left", "alphabetic")),
     centredInk: rememberShort((text) => inkOf(text, "center", "middle")),
     baselineDrop: rememberShort((text) => {
       const metrics = measure(text, "left", "alphabetic");
@@ -229,14 +229,14 @@ function planVerticalRun(request: VerticalRunRequest, ruler: Ruler): VerticalCel
         blockAxisInkBounds: ink && acrossTurned(ink, 0),
       };
     }
-    const drawn = inVerticalForm(piece.text);
+    const drawn = inVerticalForm(piece.text, ruler);
     const ink = ruler.centredInk(drawn);
     return {
       ...common,
       text: drawn,
       originPt: middlePt,
       drawOffsetPt: { xPt: 0, yPt: centring },
-      verticalFeature: hasVerticalGlyph(piece.text) || undefined,
+      verticalFeature: hasVerticalGlyph(piece.text, drawn) || undefined,
       blockAxisInkBounds: ink && { startPt: -ink.right, endPt: ink.left },
     };
   });
@@ -253,19 +253,22 @@ function centringShift(ruler: Ruler): number {
 }
 
 /** Fonts keep it to themselves: no character stands for it. */
-function hasVerticalGlyph(grapheme: string): boolean {
-  return (
-    verticalOrientationOf(grapheme.codePointAt(0)!) === "Tu" &&
-    inVerticalForm(grapheme) === grapheme
-  );
+function hasVerticalGlyph(grapheme: string, drawn: string): boolean {
+  return verticalOrientationOf(grapheme.codePointAt(0)!) === "Tu" && drawn === grapheme;
 }
 
-/** Their vertical forms are made for Chinese, and stand beside the middle of the line. */
-const inTheMiddle: ReadonlySet<string> = new Set("！？");
+/**
+ * Vertical forms of ! and ? are made for Chinese, and stand beside the middle of the line. Fonts
+ * for Taiwan and Hong Kong have their commas there, well above the baseline.
+ */
+function isInTheMiddle(grapheme: string, ruler: Ruler): boolean {
+  if (!"，、。".includes(grapheme)) return "！？".includes(grapheme);
+  return (ruler.ink(grapheme)?.descent ?? 0) < -0.06 * ruler.width(grapheme);
+}
 
-function inVerticalForm(grapheme: string): string {
+function inVerticalForm(grapheme: string, ruler: Ruler): string {
   const codePoint = grapheme.codePointAt(0)!;
-  const form = inTheMiddle.has(grapheme) ? undefined : verticalFormOf(codePoint);
+  const form = isInTheMiddle(grapheme, ruler) ? undefined : verticalFormOf(codePoint);
   if (!form) return grapheme;
   return String.fromCodePoint(form) + grapheme.slice(codePoint > 0xffff ? 2 : 1);
 }
