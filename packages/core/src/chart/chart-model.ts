@@ -159,7 +159,10 @@ export interface ChartModel extends TitleModel {
   readonly legendStyle?: BoxStyle;
 
   /** A table of all values below the plot. */
-  readonly dataTable?: Pick<AxisCommon, "fontSizeHpt" | "fontFace" | "fontBold" | "fontItalic"> & {
+  readonly dataTable?: Pick<
+    AxisCommon,
+    "fontSizeHpt" | "fontFace" | "fontBold" | "fontItalic" | "fontColor"
+  > & {
     readonly showKeys?: boolean;
     readonly showHorzBorder?: boolean;
     readonly showVertBorder?: boolean;

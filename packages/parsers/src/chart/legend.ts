@@ -48,6 +48,7 @@ export function readDataTable(
     fontFace: look.fontFace,
     fontBold: look.bold,
     fontItalic: look.italic,
+    fontColor: look.color,
     showKeys: isOn(table, "c:showKeys"),
     showHorzBorder: isOn(table, "c:showHorzBorder"),
     showVertBorder: isOn(table, "c:showVertBorder"),

@@ -13,11 +13,13 @@ import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { computeChartFrame } from "../classic/chart-frame.ts";
 import type { ChartPainting } from "../classic/chart-painting.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
+import { paintDataTable } from "../classic/legend/data-table.ts";
 import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { paintLegend } from "../classic/legend/legend-painter.ts";
 import { measureTitleBand, paintChartTitle } from "../classic/texts/chart-title.ts";
 import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plot-room.ts";
 import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
+import { layoutTableBelow, placeBelow } from "./table-below.ts";
 
 /** This share of a series' depth stays free before and behind it. */
 const DEPTH_MARGIN = 0.3;
@@ -80,9 +82,14 @@ export function paintInRoom(
   paintChartTitle(context, chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
   const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
   if (!(plot.w > 0 && plot.h > 0)) return;
+  const table = layoutTableBelow(painting, data, insets, plot);
+  const area = table?.above ?? plot;
   const isBoxFixed =
-    plotAreaManualLayoutApplied && chart.plotAreaManualLayout?.layoutTarget === "inner";
-  const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames, isBoxFixed);
+    plotAreaManualLayoutApplied &&
+    chart.plotAreaManualLayout?.layoutTarget === "inner" &&
+    table?.namesCategories !== false;
+  const shown = table?.namesCategories ? withoutNames(data) : data;
+  const room = layoutPlotRoom(context, shown, area, rect.h, scale, depthNames, isBoxFixed);
   const { categories, values } = room;
   const space: PlotSpace = {
     ...painting,
@@ -97,11 +104,17 @@ export function paintInRoom(
   paintRoom(context, data, room, scale);
   paintContent({ data, room, space });
   paintRoomLabels(context, data, room, rect.x + rect.w - legRightW, scale);
-  paintLegend(context, chart, insets.legend, rect, plot, titleBand.bandH + 2, scale, rotation);
+  if (table) paintDataTable(context, chart, table.layout, placeBelow(room.view, table), scale);
+  paintLegend(context, chart, insets.legend, rect, area, titleBand.bandH + 2, scale, rotation);
   paintAxisTitles(
-    { ...space, plot },
+    { ...space, plot: area },
     { insets, secondaryValues: undefined, lyingBarTitles: undefined },
   );
+}
+
+function withoutNames({ categories, ...data }: CartesianData): CartesianData {
+  const axis = { ...categories.axis, tickLabelPos: "none" } as const;
+  return { ...data, categories: { ...categories, axis } };
 }
 
 function paintLayers(

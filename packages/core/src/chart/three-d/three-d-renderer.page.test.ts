@@ -264,3 +264,44 @@ test("a solid without a colour leaves no shade", () => {
   const down = Array.from({ length: 290 }, (_, y) => pixel(200, y + 5).join(" "));
   expect(new Set(down).size).toBe(1);
 });
+
+test.each([
+  ["upright", "clusteredColumn", undefined],
+  ["lying", "clusteredBarH", undefined],
+  ["solid", "clusteredColumn", threeDRenderer],
+  ["solid lying", "clusteredBarH", threeDRenderer],
+] as const)(
+  "the table of %s bars stays on a chart whose plot has a place of its own",
+  (...args) => {
+    const [, chartType, renderer] = args;
+    const place = { xMode: "edge", yMode: "edge", x: 0, y: 0.1, w: 1, h: 0.9 } as const;
+    const { texts } = paint(
+      {
+        chartType,
+        categories: ["a", "b"],
+        dataTable: { fontColor: "FFFFFF" },
+        plotAreaManualLayout: { layoutTarget: "outer", ...place },
+        series: [testSeries([1, 2], { name: "North" })],
+        view3D,
+      },
+      1,
+      0,
+      renderer,
+    );
+    const name = texts.find(({ text }) => text === "North");
+    expect(name?.color).toBe("#ffffff");
+    expect(name?.canvasY).toBeLessThan(295);
+  },
+);
+
+test.each([
+  ["once from the front", { view3D }, 1, 1],
+  ["on their axis, too, from the side", { view3D: { rotX: 15, rotY: 80 } }, 2, 1],
+  ["on their axis alone where the table has no room", { view3D, title: "Title" }, 1, 6],
+])("the table below solid columns names their categories %s", (_name, fields, count, rows) => {
+  const series = Array.from({ length: rows }, () => testSeries([1], { name: "North" }));
+  const chart = { ...fields, categories: ["apples"], dataTable: {}, series };
+  const { words } = paint(chart, rows > 1 ? 2 : 1, 0, threeDRenderer);
+  expect(words.filter((word) => word === "apples")).toHaveLength(count);
+  expect(words.includes("North")).toBe(rows === 1);
+});

@@ -81,7 +81,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const left = Math.max(Math.max(margin, names.before) + sideTitle.band, overhang);
   const right = Math.max(margin, names.after, overhang);
   const pad = { t, r: right, b, l: Math.max(left, table?.leftWidth ?? 0) };
-  const outer = { t: secondaryBand.before, r: right, b: below, l: left };
+  const outer = { ...pad, t: secondaryBand.before };
   const frame = frameTrial(trial, pad, outer);
 
   const columnWidth = frame.plotRect.pw / chart.categories.length;

@@ -56,7 +56,12 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     b: below + (table?.height ?? 0) + EDGE_MARGIN * scale,
     l,
   };
-  const outer = { t: above, r: right, b: bottomTitle.band + values.fontPx, l: left };
+  const outer = {
+    t: above,
+    r: right,
+    b: bottomTitle.band + (table?.height ?? values.fontPx),
+    l: Math.max(left, table?.leftWidth ?? 0),
+  };
   const frame = frameTrial(trial, pad, outer);
 
   const { pw } = frame.plotRect;

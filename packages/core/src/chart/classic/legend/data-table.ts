@@ -2,6 +2,7 @@
 // row for every series, the names of the series left of the plot.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
@@ -42,7 +43,7 @@ const MOST_NAMES_SHARE = 0.3;
 /** A table that needs more of the chart's height would leave no plot, and is left out. */
 const MOST_HEIGHT_SHARE = 0.7;
 const gridColor = "#d9d9d9";
-const textColor = "#555555";
+const textColor = "555555";
 
 function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, scale: number) {
   const sizeHpt = dataTable?.fontSizeHpt;
@@ -157,7 +158,7 @@ export function paintDataTable(
   context.save();
   const { fontPx } = measureFont(context, chart, scale);
   context.textBaseline = "middle";
-  context.fillStyle = textColor;
+  context.fillStyle = colorToCss(chart.dataTable?.fontColor ?? textColor);
 
   // Columns stand below their categories, unless these run up the side.
   const isReversed = chart.catAxis?.orientation === "maxMin" && !/H(?:Pct)?$/.test(chart.chartType);
