@@ -79,6 +79,7 @@ export function chartMarkup(
           groupsOf(pair).map((group) => groupMarkup(group, pair, all, withPoints)),
         ),
         ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
+        tableMarkup(nodeOf(chart, chartType.dataTable), surroundings),
         chartLookMarkup(plot, surroundings),
       ]),
       legend && legendMarkup(legend, surroundings),
@@ -217,6 +218,21 @@ function placeMarkup(sides: readonly number[], target?: XmlElement): XmlElement 
       valueElement("c:w", Math.min(w, 1 - x)),
       valueElement("c:h", Math.min(h, 1 - y)),
     ]),
+  ]);
+}
+
+const partsOfTable = ["c:showHorzBorder", "c:showVertBorder", "c:showOutline", "c:showKeys"];
+
+/** The table of the chart's numbers is stored with a legend, which has its font. */
+function tableMarkup(
+  table: ChartNode | undefined,
+  surroundings: ChartSurroundings,
+): XmlElement | undefined {
+  if (!table) return undefined;
+  const names = nodeOf(table, chartType.legend);
+  return element("c:dTable", {}, [
+    ...partsOfTable.map((part, bit) => valueElement(part, (numberAt(table, 0) & (1 << bit)) !== 0)),
+    textLookMarkup(nodeOf(names, chartType.textBox), surroundings),
   ]);
 }
 

@@ -52,6 +52,7 @@ export const chartType = {
   seriesLook: 0x105d,
   secondPie: 0x1061,
   dateRange: 0x1062,
+  dataTable: 0x1063,
   storedKind: 0x1065,
   artFill: 0x1066,
 } as const;

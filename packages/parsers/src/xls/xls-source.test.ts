@@ -608,6 +608,20 @@ test("a title keeps its place, its lines and the fonts of its letters", () => {
   });
 });
 
+test("the table of a chart's numbers has the marks and the font of its own", () => {
+  const box = node(chartType.textBox, words(...Array(16).fill(0)), record(chartType.font, [2, 0]));
+  const table = node(chartType.dataTable, words(0b1001), node(chartType.legend, [], box));
+  const chart = node(chartType.chart, [], node(chartType.axisGroup, words(0)), table);
+  const font = record(recordType.font, ...words(240, 0, 0x7fff, 400, 0, 0, 0), [1, 1], [1, 0], "A");
+  const workbook = { globals: [font], sheets: [[chart]], isChart: true };
+  const sheet = readSheet(open(writtenWorkbook(workbook)));
+  const marks = { showHorzBorder: true, showVertBorder: false, showOutline: false, showKeys: true };
+  expect(elementsOn(sheet, "chart")[0]?.chart.dataTable).toMatchObject({
+    ...marks,
+    fontSizeHpt: 1200,
+  });
+});
+
 test("labels stand where the text that is linked to their series says", () => {
   const series = (place: number) =>
     node(
