@@ -144,6 +144,11 @@ function movedMarkup(box: ChartNode): XmlElement | undefined {
   const place = nodeOf(box, chartType.position);
   const [x = 0, y = 0] = [4, 8].map((at) => ((numberAt(place, at) << 16) >> 16) / UNITS_OF_CHART);
   if (numberAt(place, 0) !== FROM_USUAL_PLACE || (x === 0 && y === 0)) return undefined;
+  if (numberAt(nodeOf(box, chartType.linkedObject), 0) !== WHOLE_CHART) {
+    // These count along their axis. The text's own box is where that has led.
+    const sides = [8, 12, 16, 20].map((at) => (numberAt(box, at) << 16) >> 16);
+    return placeMarkup(sides.map((side) => Math.max(0, side)));
+  }
   const moved = element("c:manualLayout", {}, [valueElement("c:x", x), valueElement("c:y", y)]);
   return element("c:layout", {}, [moved]);
 }

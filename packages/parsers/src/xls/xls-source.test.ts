@@ -622,6 +622,24 @@ test("the table of a chart's numbers has the marks and the font of its own", () 
   });
 });
 
+test("the title of an axis stands where its text was last", () => {
+  const title = node(
+    chartType.textBox,
+    [[8, 0], [4, 400], [4, 1000], [4, 300], [4, 200], ...words(0, 0, 0, 0)],
+    record(chartType.position, ...words(2, 2), [4, 126], [4, 573], [8, 0]),
+    record(chartType.text, [2, 0], [1, 4], [1, 0], "Rate"),
+    record(chartType.linkedObject, ...words(2, 0, 0)),
+  );
+  const bars = record(chartType.bars, ...words(0, 50, 0));
+  const group = node(chartType.group, words(...Array(10).fill(0)), bars);
+  const plot = node(chartType.axisGroup, words(0), node(chartType.axis, words(1)), title, group);
+  const file = writtenWorkbook({ sheets: [[node(chartType.chart, [], plot)]], isChart: true });
+  expect(elementsOn(readSheet(open(file)), "chart")[0]?.chart.valAxis).toMatchObject({
+    title: "Rate",
+    titleManualLayout: { xMode: "edge", x: 0.1, yMode: "edge", y: 0.25 },
+  });
+});
+
 test("labels stand where the text that is linked to their series says", () => {
   const series = (place: number) =>
     node(
