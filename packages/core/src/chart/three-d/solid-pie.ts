@@ -11,6 +11,7 @@ import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-la
 import {
   fitDiscToLabels,
   measurePieLabels,
+  paintSliceLeader,
   type SliceLabel,
 } from "../classic/labels/pie-labels.ts";
 import { resolveManualLayout } from "../classic/manual-layout.ts";
@@ -130,7 +131,7 @@ function paintTiltedLabels(
 ): void {
   const outside = labels.filter(({ isOutside }) => isOutside);
   const places = layoutOutsideEndLabels(outside, ring, room);
-  for (const label of labels) {
+  const placed = labels.map((label) => {
     const { block, slice } = label;
     const { width: w, height: h } = block;
     const box = label.startsAtRim ? placeAtRim(label, ring) : places.get(label)?.box;
@@ -142,9 +143,18 @@ function paintTiltedLabels(
     };
     const { x, y } = place(box ?? inside);
     // Below the disc there is its rim.
-    const drop = box && Math.sin(angle) > 0 ? height : 0;
-    const automatic = { x, y: y + drop, w, h };
+    const rim = Math.sin(angle) > 0 ? height : 0;
+    const automatic = { x, y: y + (box ? rim : 0), w, h };
     const moved = resolveManualLayout(block.label.manualLayout, painting.rect, automatic);
-    paintLabel(painting, block, moved ?? automatic);
+    const isMoved = moved !== undefined || places.get(label)?.isMoved;
+    return { label, rim, box: moved ?? automatic, isMoved };
+  });
+  for (const { label, rim, box, isMoved } of placed) {
+    if (!isMoved || !label.block.label.showLeaderLines) continue;
+    const onChart = ({ x, y }: Point) => place({ x, y: y + rim / tilt });
+    const top = onChart({ x: 0, y: 0 }).y;
+    const onRing = { ...box, y: (box.y - top) / tilt, h: box.h / tilt };
+    paintSliceLeader(painting.context, label, ring, onRing, painting.scale, onChart);
   }
+  for (const { label, box } of placed) paintLabel(painting, label.block, box);
 }

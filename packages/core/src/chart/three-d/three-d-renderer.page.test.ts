@@ -193,6 +193,29 @@ test.each([
   expect(own.y - moved.y).toBeCloseTo(0);
 });
 
+test("a line leads from below the rim of a solid pie to a label that was moved down", () => {
+  const seriesDataLabels = { showVal: true, showLeaderLines: true, position: "outEnd" } as const;
+  const dataLabelOverrides = [{ idx: 1, manualLayout: { x: 0, y: 0.2 } }];
+  const labels = { seriesDataLabels, dataLabelOverrides };
+  const dataPointColors = ["FF0000", "FF0000", "FF0000"];
+  const { pixel } = paint(
+    {
+      chartType: "pie",
+      categories: ["a", "b", "c"],
+      series: [testSeries([1, 2, 1], { ...labels, dataPointColors })],
+      view3D: { rotX: 30, rotY: 0 },
+      plotAreaManualLayout: { layoutTarget: "inner", x: 0.2, y: 0.1, w: 0.6, h: 0.4 },
+    },
+    1,
+    0,
+    threeDRenderer,
+  );
+  const down = Array.from({ length: 300 }, (_, y) => pixel(200, y))
+    .filter(([, , , opacity = 0]) => opacity > 50)
+    .map(([red = 0, green = 0]) => (red > green + 50 ? "pie" : "line"));
+  expect(down.filter((part, at) => part !== down[at - 1])).toEqual(["pie", "line"]);
+});
+
 test("a label that has no room on a slice of a leaning pie stands beside it", () => {
   const seriesDataLabels = { showVal: true, showCatName: true, fontSizeHpt: 1200 } as const;
   const edge = { layoutTarget: "inner", xMode: "edge", yMode: "edge" } as const;

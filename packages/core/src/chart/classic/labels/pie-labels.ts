@@ -5,6 +5,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
+import type { Point } from "../cartesian/plot-space.ts";
 import { categoryText } from "../category-text.ts";
 import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
@@ -226,19 +227,24 @@ export function paintPieDataLabels(
   }
 }
 
-/** Only where the label has left the rim of its slice. */
-function paintSliceLeader(
+/**
+ * Only where the label has left the rim of its slice. Where the disc leans back, `place` tells
+ * where its points are painted.
+ */
+export function paintSliceLeader(
   context: Context2d,
   { slice, pulled }: SliceLabel,
   ring: Ring,
   box: Rect,
   scale: number,
+  place = (point: Point) => point,
 ): void {
   const { cx, cy, radius } = pulledRing(ring, slice, pulled);
   const angle = middleOf(slice);
   const rim = { x: cx + radius * Math.cos(angle), y: cy + radius * Math.sin(angle) };
   const near = { x: clamp(rim.x, box.x, box.x + box.w), y: clamp(rim.y, box.y, box.y + box.h) };
   const isOutside = Math.hypot(near.x - cx, near.y - cy) > radius;
-  const isAway = Math.hypot(near.x - rim.x, near.y - rim.y) > LEADER_DISTANCE;
-  if (isOutside && isAway) paintLeaderLine(context, rim, box, scale);
+  const [start, end] = [place(rim), place(near)];
+  const isAway = Math.hypot(end.x - start.x, end.y - start.y) > LEADER_DISTANCE;
+  if (isOutside && isAway) paintLeaderLine(context, start, { ...end, w: 0, h: 0 }, scale);
 }
