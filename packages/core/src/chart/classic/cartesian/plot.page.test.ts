@@ -440,6 +440,18 @@ test("a bar of zero has its label", () => {
   expect(words.filter((word) => word.endsWith("°"))).toEqual(["0°", "3°"]);
 });
 
+test.each([
+  ["line", "line", ["1°"]],
+  ["scatter", "scatter", ["1°"]],
+  ["bubble", "scatter", ["1°", "9°"]],
+] as const)("a %s chart has no labels where nothing of a point is seen", (...args) => {
+  const [chartType, seriesType, labels] = args;
+  const seriesDataLabels = { showVal: true, formatCode: '0"°"' };
+  const series = [testSeries([1, 9], { seriesType, seriesDataLabels, bubbleSizes: [1, 1] })];
+  const { words } = paint({ chartType, categories, series, valAxis: { max: 4 } });
+  expect(words.filter((word) => word.endsWith("°"))).toEqual(labels);
+});
+
 test("numbers on axes and labels have the colours that their formats give them", () => {
   const formatCode = "[Blue]0;[Red]-0";
   const { texts } = paint({

@@ -10,7 +10,7 @@ import type { CartesianData } from "./cartesian-data.ts";
 import { paintErrorBars } from "./error-bars.ts";
 import { paintLineDecorations } from "./line-decorations.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
-import { isInSight, type PlotSpace, type Point, type SpaceOf } from "./plot-space.ts";
+import { isInSight, isOnAxis, type PlotSpace, type Point, type SpaceOf } from "./plot-space.ts";
 import { spaceOfPoints } from "./points-among-bars.ts";
 import { seriesGroups } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -78,6 +78,7 @@ export function paintLines(data: CartesianData, spaceOf: SpaceOf): PaintLabels[]
     return [
       labelPainter(data, space, series, (index, position = "r") => {
         if (!isInSight(space, space.categories.xOf(index))) return undefined;
+        if (!isOnAxis(space, series.ends[index]!)) return undefined;
         const size = markerAt(space, series, index)?.size ?? 0;
         return {
           ...pointOf(space, series, index),

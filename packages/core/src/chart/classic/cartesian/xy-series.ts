@@ -9,7 +9,7 @@ import type { LabelPlace } from "../labels/xy-labels.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { paintErrorBars } from "./error-bars.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
-import { isInSight, type PlotSpace } from "./plot-space.ts";
+import { isInSight, isOnAxis, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import { xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -71,7 +71,9 @@ export function xyLabelPlace(
 ): LabelPlace | undefined {
   const { chart, plot, scale } = space;
   const own = xValue(series.series, index);
-  if (!isInSight(space, own)) return undefined;
+  // Bubbles reach into the plot from beyond its axis.
+  const isSeen = chart.chartType === "bubble" || isOnAxis(space, series.ends[index]!);
+  if (!isSeen || !isInSight(space, own)) return undefined;
   const { x, y } = space.pointAt(own, series.ends[index]!);
   const markerRadius =
     chart.chartType === "bubble"
