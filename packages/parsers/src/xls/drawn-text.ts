@@ -55,10 +55,17 @@ export function readDrawnText(
 export function drawnText(text: RichText, flags: number, direction: number): DrawnText {
   const algn = alignments[(flags >> 1) & 7];
   const vert = directions[direction];
+  // Half a number would be another one, so that it rather sticks out of its box.
+  const isNumber = /^(?=\D*\d)[^ \p{L}]{1,20}$/u.test(text.text.trim());
   return {
     paragraphs: paragraphsOf(text, undefined, element("a:pPr", { algn })),
     // It has a direction of its own, and doesn't turn with its shape.
-    body: { anchor: anchors[(flags >> 4) & 7] ?? "t", upright: "1", ...(vert && { vert }) },
+    body: {
+      anchor: anchors[(flags >> 4) & 7] ?? "t",
+      upright: "1",
+      ...(vert && { vert }),
+      ...(isNumber && { wrap: "none" }),
+    },
   };
 }
 

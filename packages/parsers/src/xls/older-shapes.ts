@@ -8,7 +8,7 @@ import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnText, drawnText, readChanges } from "./drawn-text.ts";
-import type { ShapeSurroundings } from "./sheet-shapes.ts";
+import { automaticMargins, type ShapeSurroundings } from "./sheet-shapes.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 import { richText } from "./xls-text.ts";
 
@@ -63,7 +63,11 @@ export function olderShapeMarkup(
       fill,
       { ...line, children: [...line.children, ...ends] },
     ]),
-    text && element("p:txBody", {}, [element("a:bodyPr", text.body), ...text.paragraphs]),
+    text &&
+      element("p:txBody", {}, [
+        element("a:bodyPr", { ...automaticMargins, ...text.body }),
+        ...text.paragraphs,
+      ]),
   ]);
 }
 

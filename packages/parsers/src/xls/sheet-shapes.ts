@@ -90,11 +90,13 @@ export function sheetShapeMarkup(
 }
 
 /** In EMU. Boxes around single letters have no room for those of newer shapes. */
-const automaticMargins = { lIns: "27432", tIns: "22860", rIns: "27432", bIns: "22860" };
+export const automaticMargins = { lIns: "27432", tIns: "22860", rIns: "27432", bIns: "22860" };
 
 function textMarkup({ properties }: ArtShape, { body, paragraphs }: DrawnText): XmlElement {
   const room = bodyMarkup("a:bodyPr", properties);
-  const isAutomatic = properties.isOn(artSwitch.hasAutomaticMargins);
+  // What a shape leaves open is left to the program.
+  const isOpen = !room.attributes.has("lIns");
+  const isAutomatic = properties.isOn(artSwitch.hasAutomaticMargins) ?? isOpen;
   const stated = { ...(isAutomatic && automaticMargins), ...body };
   const attributes = new Map([...room.attributes, ...Object.entries(stated)]);
   return element("p:txBody", {}, [{ ...room, attributes }, ...paragraphs]);

@@ -925,7 +925,7 @@ test("lines and text boxes of the older edition look as their objects say", () =
   });
   expect(box).toMatchObject({
     fill: { color: "FF0000" },
-    textBody: { paragraphs: [{ alignment: "ctr", runs: [{ text: "Words" }] }] },
+    textBody: { lIns: 27_432, paragraphs: [{ alignment: "ctr", runs: [{ text: "Words" }] }] },
   });
 });
 
@@ -1074,6 +1074,20 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
     },
     { elements: [{}, {}, { textBody: { paragraphs: [{ runs: [{ text: "30" }] }] } }] },
   ]);
+});
+
+test.each([
+  ["a number", "-1,250.5%", "none"],
+  ["no sentence", "Total 12", undefined],
+])("%s in a shape keeps its line, however small that is", (_name, letters, wrap) => {
+  const records = [
+    record(recordType.drawing, treeOf(shape(0, art(artType.text, 0)))),
+    record(recordType.object, ...words(21, 18, 6, 1), new Uint8Array(14)),
+    record(recordType.drawnText, ...words(0, 0, 0, 0, 0, letters.length, 0, 0, 0)),
+    record(recordType.continued, [1, 0], letters),
+  ];
+  const [box] = elementsOn(readSheet(open(writtenWorkbook({ sheets: [records] }))), "shape");
+  expect([box?.textBody?.wrap, box?.textBody?.lIns]).toEqual([wrap, 27_432]);
 });
 
 const onChart = words(1000, 0, 2000, 0, 3000, 0, 4000, 0);
