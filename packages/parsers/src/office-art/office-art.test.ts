@@ -2,6 +2,7 @@ import { joinBytes } from "@orvane/core/join-bytes";
 import { zlibSync } from "fflate";
 import { expect, test } from "vitest";
 import { readHex } from "../drawing/colours.ts";
+import { readPreset } from "../drawing/geometry.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { rgbMarkup } from "./art-colors.ts";
 import { lookMarkup } from "./art-markup.ts";
@@ -309,6 +310,12 @@ test.each([
     "50,0 33.333,37.5 41.667,37.5 41.667,62.5 25,62.5 25,50 0,75 25,100 25,87.5 75,87.5 75,100 100,75 75,50 75,62.5 58.333,62.5 58.333,37.5 66.667,37.5",
   ],
   [
+    "an arc has its centre where its ends were moved to",
+    19,
+    [180 * 65_536, 270 * 65_536, 21_600, 21_600].map((value, at) => property(0x147 + at, value)),
+    "0,100 0,44.772 44.772,0 100,0 100,100",
+  ],
+  [
     "an arrow that runs in a circle has a head",
     99,
     [],
@@ -331,14 +338,15 @@ test.each([
   ["the point of a line callout", 47, [-5_400, 10_800, -1_800, 4_050], [1, 1], [4_050, -1_800]],
   ["the bend of a tall bracket", 85, [3_600], [1, 3], [10_800]],
   ["the thickness of a wide can's lid", 22, [2_700], [4, 1], [2_700]],
+  ["the bend of an elbow line", 34, [4_669], [1, 1], [4_669]],
+  ["each bend of a line that has two", 35, [4_669, 27_000], [1, 1], [4_669, 27_000]],
 ] as const)("%s lies where it was moved", (_name, kind, values, [width, height], expected) => {
   const moved = values.map((value, index) => property(0x147 + index, value));
   const drawing = record(artType.shapeGroup, 0, shape(0, 0), shape(kind, moved.length, ...moved));
   const [own] = readArtShapes(first(record(artType.drawing, 1, drawing)));
   const [outline] = lookMarkup(own!, surroundings, { width, height });
-  const guides = outline!.children[0]!.children.map(({ attributes }) => attributes.get("fmla"));
-  expect(guides.slice(0, expected.length)).toEqual(
-    expected.map((value) => `val ${Math.round((value / 21_600) * 100_000)}`),
+  expect(readPreset(outline!).adjustments.slice(0, expected.length)).toEqual(
+    expected.map((value) => Math.round((value / 21_600) * 100_000)),
   );
 });
 

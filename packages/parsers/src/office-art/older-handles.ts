@@ -34,6 +34,8 @@ const lines = [
 const [line, bentLine, twiceBentLine] = lines as [Handles, Handles, Handles];
 const upright = handles([-1_800, 24_300, -1_800, 4_050], line.newer);
 const star = handles([2_700], ([depth = 0]) => [HALF - depth]);
+const twoBends = handles([HALF, HALF], (values) => values);
+const threeBends = handles([HALF, HALF, HALF], (values) => values);
 const bracket = handles([1_800], ([bend = 0], _w, h) => [bend * h]);
 const brace = handles([1_800, HALF], ([bend = 0, middle = 0], _w, h) => [bend * h, middle]);
 const scroll = handles([2_700], (values) => values);
@@ -42,6 +44,10 @@ const bend = ([head = 0, shaft = 0]: Values) => [2 * shaft - FULL - head, FULL -
 
 const byKind: Readonly<Record<number, Handles>> = {
   22: handles([5_400], ([lid = 0], _w, h) => [lid * h]),
+  35: twoBends,
+  36: threeBends,
+  39: twoBends,
+  40: threeBends,
   41: line,
   42: bentLine,
   43: twiceBentLine,

@@ -1,6 +1,7 @@
 // Presets whose older form differs from the newer one of the same name: their handles move by
 // shares of width and height, each for itself, where newer ones keep the shorter side in mind.
 
+import { radians } from "@orvane/core/radians";
 import type { VmlOutline } from "../vml/vml-path.ts";
 import { spaceOf, USUAL_SIDE } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
@@ -210,19 +211,22 @@ function adjustmentsOf(properties: ArtProperties, usual: readonly number[]): rea
   return usual.map((value, index) => properties.adjustment(index) ?? value);
 }
 
-/** A quarter of an ellipse, from one angle to another; its room is filled to the centre. */
+/**
+ * Part of an ellipse, from one angle to another; its room is filled to the centre, which may lie
+ * outside of it.
+ */
 function arcOf(properties: ArtProperties): VmlOutline {
-  const arc = `wr-${USUAL_SIDE},0,${USUAL_SIDE},${2 * USUAL_SIDE},@0,@2,@3,@5`;
-  return {
-    path: `${arc}l0,${USUAL_SIDE}xnse${arc}nfe`,
-    formulas: [0, 1].flatMap((angle) => [
-      `cos ${USUAL_SIDE} #${angle}`,
-      `sin ${USUAL_SIDE} #${angle}`,
-      `sum ${USUAL_SIDE} @${angle * 3 + 1} 0`,
-    ]),
-    adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
-    space: spaceOf(properties) ?? wholeSpace,
-  };
+  const usual = [-90 * 65_536, 0, 0, USUAL_SIDE];
+  const [start = 0, end = 0, x = 0, y = 0] = adjustmentsOf(properties, usual);
+  const at = (across: number, down: number) =>
+    `${Math.round(x + across * USUAL_SIDE)},${Math.round(y + down * USUAL_SIDE)}`;
+  const ends = [start, end].map((angle) => {
+    const turn = radians(angle / 65_536);
+    return at(Math.cos(turn), Math.sin(turn));
+  });
+  const arc = `wr${at(-1, -1)},${at(1, 1)},${ends.join()}`;
+  const path = `${arc}l${at(0, 0)}xnse${arc}nfe`;
+  return { path, formulas: [], adjustments: [], space: spaceOf(properties) ?? wholeSpace };
 }
 
 /** Part of a ring, from one angle to another. An arrow's head is wider, and reaches beyond the shape. */

@@ -33,8 +33,10 @@ export function outlineMarkup(
   if (!path) {
     const retold = preset === undefined ? retoldPresetOf(properties) : undefined;
     if (retold) return presetMarkup(retold.name, retold.guides);
-    const guides = newerHandles(kind, properties, size).map(
-      (value, index, all) => [all.length > 1 ? `adj${index + 1}` : "adj", shareOf(value)] as const,
+    const values = newerHandles(kind, properties, size);
+    const isNumbered = values.length > 1 || preset?.endsWith("Connector3");
+    const guides = values.map(
+      (value, index) => [isNumbered ? `adj${index + 1}` : "adj", shareOf(value)] as const,
     );
     return presetMarkup(preset ?? "rect", guides);
   }
