@@ -1,7 +1,7 @@
 // Figures, tables, timelines and progress in a card.
 
 import { evaluateUiNumber } from "@orvane/protocol/cards/expression/evaluate";
-import { formatUiNumber } from "@orvane/protocol/cards/expression/values";
+import { formatUiNumber, roundUiNumber } from "@orvane/protocol/cards/expression/values";
 import type { UiNodeOf, UiTone } from "@orvane/protocol/cards/spec/nodes";
 import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -160,7 +160,7 @@ export function ProgressNode({ node, env }: NodeProps<"progress">) {
         aria-label={label || undefined}
         aria-valuemin={0}
         aria-valuemax={100}
-        aria-valuenow={Math.round(percent)}
+        aria-valuenow={roundUiNumber(percent, 0)}
         className="h-1.5 overflow-hidden rounded-full bg-muted"
       >
         <div

@@ -31,6 +31,9 @@ test.each([
   ["fixed(2.456, 2) + fixed(2)", "2.462"],
   ["fixed(0.3 - 0.2 - 0.1, 2) + fixed(-0.05, 2)", "0.00-0.05"],
   ["fixed(4.35 / 2, 2) + fmt(4.35 / 2) + fixed(-1.005, 2) + fmt(-1.005)", "2.182.18-1.01-1.01"],
+  ["round(1.15 / 2, 2) + ' ' + round(-1.005, 2)", "0.58 -1"],
+  ["fixed(1.3 * 1.15, 2) + round(1.3 * 1.15, 2)", "1.501.5"],
+  ["fixed(12345678901234.56, 2) + round(1234567890123456, 2)", "12345678901234.561234567890123456"],
   ["fmt(1234567.891)", "1,234,567.89"],
   ["fmt(1234.5, 0)", "1,235"],
   ["len('héllo')", 5],
@@ -92,6 +95,7 @@ test("Numbers are written short, and unknown names are named", () => {
     "1e+21",
     "1e-7",
   ]);
+  expect(formatUiNumber(2.175, 2)).toBe("2.18");
   expect(checkExpressionNames("x + y", ["x"])).toBe("unknown name y (declare it in state)");
   expect(checkExpressionNames("PI * r", ["r"])).toBeNull();
 });
