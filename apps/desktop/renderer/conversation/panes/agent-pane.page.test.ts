@@ -90,3 +90,23 @@ test("Who listens hears of a step that failed, whatever the agent says", async (
     .element(page.getByRole("row").first())
     .toHaveAccessibleName(/Hello there\s+Failed: Run make$/);
 });
+
+test("What is filled into a card while its agent writes is there after a look elsewhere", async () => {
+  const core = await show(snapshot([hello]));
+  const ui = { state: { tree: "" }, children: [{ type: "input", bind: "tree", label: "Tree" }] };
+  const preview = { message_id: "m2", sender_name: "Fern", content: "Which one?", ui, stage: "" };
+  core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
+  const field = page.getByRole("textbox", { name: "Tree" });
+  await field.click({ force: true });
+  await userEvent.keyboard("Apple");
+  const card = { type: "ui", id: "m2:card", spec: ui } as const;
+  const asked = message("m2", "agent", "Which one?");
+  core.answers["conv.open"] = snapshot([hello, { ...asked, blocks: [...asked.blocks, card] }]);
+  core.emit("conv:session:s1", "conversation_changed");
+  await expect.element(page.getByText("Writing a reply")).not.toBeInTheDocument();
+  await expect.element(field).toHaveValue("Apple");
+  await page.getByRole("button", { name: "Members" }).click();
+  await expect.element(field).not.toBeInTheDocument();
+  core.emit("navigation", "navigate_to", { workspaceId: "w1", convStreamId: "session:s1" });
+  await expect.element(field).toHaveValue("Apple");
+});

@@ -13,7 +13,8 @@ import { useCoreSelection } from "../../data/hooks.ts";
 function blocksOf({ message_id: id, content, ui }: StreamingPreview): readonly MessageBlock[] {
   return [
     ...(content === "" ? [] : [{ type: "text", text: content, streaming: true } as const]),
-    ...(ui ? [{ type: "ui", spec: ui, id, previewOf: id } as const] : []),
+    // What is filled in meanwhile belongs to the card of the finished message.
+    ...(ui ? [{ type: "ui", spec: ui, id: `${id}:card`, previewOf: id } as const] : []),
   ];
 }
 
