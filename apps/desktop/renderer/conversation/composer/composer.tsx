@@ -190,7 +190,8 @@ export function MessageComposer(props: MessageComposerProps) {
       setOffersMentions(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
-      send();
+      // A press that has just chosen a name goes on while it is held.
+      if (!event.repeat) send();
     }
   };
   /** The messages come before the first control of the box, be it a file, a quote or the text. */

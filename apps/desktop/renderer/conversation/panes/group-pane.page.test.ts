@@ -89,7 +89,8 @@ test("A mention is chosen by keys, comes back by undo, and leaves as a part of t
   await composer().click();
   await userEvent.keyboard("@mo");
   await expect.element(page.getByRole("option", { name: /Moss.*Agent/ })).toBeVisible();
-  await userEvent.keyboard("{Enter}{Backspace}");
+  // It is held a little long.
+  await userEvent.keyboard("{Enter>3/}{Backspace}");
   await expect.element(composer()).toHaveValue("");
   await userEvent.keyboard("{Control>}z{/Control}pick them{Enter}");
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
