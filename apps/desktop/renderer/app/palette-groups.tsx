@@ -28,6 +28,7 @@ import { useModelLending } from "../cards/models/lend-model.tsx";
 import { useCoreQuery } from "../data/hooks.ts";
 import { rowTitle, spotOfRow } from "../data/inbox-rows.ts";
 import { useSame } from "../data/merge.ts";
+import { localModelName } from "../data/models.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import {
   useGoTo,
@@ -337,7 +338,7 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
     ...agents.map((agent) => ({
       key: `agent-${agent.id}`,
       label: t("desktop.palette.agent_profile", { name: agent.name }),
-      tag: agent.model_id ?? undefined,
+      tag: localModelName(t, undefined, agent.model_id) ?? agent.model_id ?? undefined,
       lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
       run: () => goTo({ page: { kind: "agent-detail", agentId: agent.id } }),
     })),

@@ -1,6 +1,6 @@
 // Which agent program of a computer answers, and with which of its models.
 
-import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
+import { LOCAL_DEFAULT_MODEL } from "../../data/models.ts";
 import { Field } from "../../design/field.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { displayVersion } from "../computers/agent-programs.ts";

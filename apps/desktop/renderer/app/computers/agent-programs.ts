@@ -2,8 +2,7 @@
 
 import { readName } from "@orvane/protocol/names";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
-import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
-import type { TextFunction } from "../../i18n/provider.tsx";
+import { LOCAL_DEFAULT_MODEL } from "../../data/models.ts";
 
 export function readyAgentsFirst<Program extends { readonly ready: boolean }>(
   programs: readonly Program[],
@@ -27,14 +26,4 @@ export function uniqueName(name: string, taken: ReadonlySet<string>): string {
 
 export function defaultModelIdOf(program: LocalAgentProgram): string {
   return program.default_model_id ?? program.models[0]?.id ?? LOCAL_DEFAULT_MODEL;
-}
-
-/** Programs name their models; for their own choice, the name is in the reader's language. */
-export function localModelName(
-  t: TextFunction,
-  program: LocalAgentProgram | undefined,
-  modelId: string | null,
-): string | undefined {
-  if (modelId === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
-  return program?.models.find(({ id }) => id === modelId)?.name;
 }

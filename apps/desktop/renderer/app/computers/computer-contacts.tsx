@@ -5,6 +5,7 @@ import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
+import { localModelName } from "../../data/models.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
@@ -13,7 +14,6 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { CountChip } from "../../design/segmented-control.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { AddComputerAgentsDialog } from "./add-agents.tsx";
-import { localModelName } from "./agent-programs.ts";
 import { cardGrid } from "./computer-programs.tsx";
 
 interface ComputerContactsProps {

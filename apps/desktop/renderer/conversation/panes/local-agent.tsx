@@ -5,13 +5,11 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
 import { useComputersList } from "../../data/computers.ts";
+import { LOCAL_DEFAULT_MODEL } from "../../data/models.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 import { useProgramDetection } from "./program-detection.ts";
-
-/** The model that a program takes when it is told none. */
-export const LOCAL_DEFAULT_MODEL = "__default__";
 
 interface IssuePlace {
   readonly computerId: string | null;

@@ -3,7 +3,7 @@ import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
-import { useModelsQuery } from "../../data/models.ts";
+import { LOCAL_DEFAULT_MODEL, useModelsQuery } from "../../data/models.ts";
 import {
   useLeaveSession,
   useOpenAgentSession,
@@ -36,7 +36,6 @@ import {
   onlyWithRoom,
   unlessTight,
 } from "./headers.tsx";
-import { LOCAL_DEFAULT_MODEL } from "./local-agent.tsx";
 
 interface SessionHeaderProps extends HeaderActionsProps {
   readonly workspaceId: string;

@@ -1,4 +1,5 @@
 import { type ReactElement, useState } from "react";
+import { localModelName } from "../../data/models.ts";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
@@ -73,7 +74,12 @@ export function AgentPopover({
                 <div className="flex justify-between gap-3">
                   <dt>{t("settings.agents.field_model")}</dt>
                   <dd className="min-w-0">
-                    <ModelBadge modelId={agent.model_id} size="xs" showLabel />
+                    <ModelBadge
+                      modelId={agent.model_id}
+                      label={localModelName(t, undefined, agent.model_id) ?? agent.model_id}
+                      size="xs"
+                      showLabel
+                    />
                   </dd>
                 </div>
               )}
