@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { behindClearParts } from "../../design/files/clear-parts.ts";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -71,6 +72,16 @@ test("A picture that can't be shown is refused before it is anybody's face", asy
   await expect.element(page.getByText("Failed")).toBeVisible();
   await expect.element(save()).toBeDisabled();
   expect(core.called("transfer.upload")).toEqual([]);
+});
+
+test("A face with clear parts stands on what lies around it, as it will elsewhere", async () => {
+  const finish = core.hold("transfer.upload");
+  pick("ghost.png");
+  const face = page.getByRole("img", { name: "Preview" });
+  // Other pictures have a ground of their own from here on.
+  await expect.element(face).toHaveClass(behindClearParts);
+  expect(getComputedStyle(face.element()).backgroundImage).toBe("none");
+  finish();
 });
 
 test("A face doesn't tell where its photo was taken", async () => {

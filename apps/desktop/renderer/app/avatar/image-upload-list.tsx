@@ -155,7 +155,7 @@ function ImageTile({ tile, onReplace, onRemove }: ImageTileProps) {
         src={tile.preview}
         pixels={SIDE}
         alt={t("common.components.image_preview")}
-        className="size-full object-cover"
+        className="size-full bg-none! object-cover"
       />
       {tile.status === "uploading" && (
         <div className={mergeClassNames(cover, "bg-black/50")}>
