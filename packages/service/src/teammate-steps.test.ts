@@ -462,3 +462,13 @@ test("what somebody writes while their card is open is heard first, and the card
   await ann.until(async () => (await cardOf(id)).status === "expired");
   await expect(approve(id)).rejects.toThrow("already_decided");
 });
+
+test("what was announced above a card that went for a file is still to be done", async () => {
+  const command = { ...using("run_command", { command: "make" }), text: "I run it now." };
+  await ask(command, { text: "I go on." });
+  const file = { name: "more.txt", mimeType: "text/plain", data: btoa("Dear Ann") };
+  const attachmentIds = [await ann.attach({ workspaceId, convStreamId: session }, file)];
+  await ann.send(workspaceId, session, "And this is for later", { attachmentIds });
+  await ann.until(async () => JSON.stringify(await chat()).includes("I go on."));
+  expect(told()).toContain("Nothing was done");
+});

@@ -109,6 +109,11 @@ export class AnswerDraft {
     return this.#text === "" && this.#thoughts === "" && this.#steps.size === 0;
   }
 
+  /** What it had said by then stands above a card. */
+  get hasAsked(): boolean {
+    return this.#onCards.size > 0;
+  }
+
   /** What came of it is in the message anyway. */
   leaveOut(stepId: string): void {
     this.#steps.delete(stepId);

@@ -32,7 +32,7 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
     try {
       await converse(core, task, sheet, draft, tools);
     } catch (error) {
-      if (error instanceof LeftToNext) return leftToNext(tools.reply());
+      if (error instanceof LeftToNext) return leftToNext(tools.reply(), draft.hasAsked);
       trouble = troubleOf(core, task, error, tools.hasActed);
     }
     const reply = tools.reply();
@@ -54,13 +54,13 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
 class LeftToNext extends Error {}
 
 /**
- * What was held back is no news, and where there is nothing else, no message is left. Words that announced
- * it stay with it: alone, they read as if it were done.
+ * What was held back is no news, and where there is nothing else, no message is left. It stays with words
+ * that announced it, also above its card: alone, they read as if it were done.
  */
-function leftToNext(reply: Reply): Reply {
+function leftToNext(reply: Reply, hasAsked: boolean): Reply {
   const held = FAILED + refusalFor("held");
   const left = { ...reply, uses: reply.uses?.filter(({ answer }) => answer !== held) ?? [] };
-  return isEmpty(left, false) ? left : { ...reply, isCutOff: true };
+  return isEmpty(left, false) && !hasAsked ? left : { ...reply, isCutOff: true };
 }
 
 async function converse(
