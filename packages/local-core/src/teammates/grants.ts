@@ -167,6 +167,14 @@ export function noteTeller(
     agent.id,
   );
   store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
+  // A yes in a group is one to all who are there. Others tell its agents things, too.
+  store.run(
+    `DELETE FROM grants WHERE tool IS NOT NULL AND NOT covers_all AND conversation_id IN (
+       SELECT 'group:' || group_id FROM group_members WHERE person_id = ?
+       EXCEPT SELECT conversation_id FROM participants WHERE account_id = ?)`,
+    agent.id,
+    accountId,
+  );
   for (const grant of lasting)
     store.insert("grants", { ...grant, id: randomUUID(), agent_id: agent.id });
   changes.tell("connectors", "connectors_changed");
