@@ -113,10 +113,10 @@ export class CellStyles {
       const bottom = Math.min(band.end, lastRow - (conditions.lastRow ? 1 : 0));
       regions.push({ ...table, part: `band${band.parity}Horz`, top: band.start, bottom });
     }
-    if (isFirstRow) regions.push({ ...rowOnly, part: "firstRow" });
-    if (isLastRow) regions.push({ ...rowOnly, part: "lastRow" });
     if (isFirstColumn) regions.push({ ...columnOnly, part: "firstCol" });
     if (isLastColumn) regions.push({ ...columnOnly, part: "lastCol" });
+    if (isFirstRow) regions.push({ ...rowOnly, part: "firstRow" });
+    if (isLastRow) regions.push({ ...rowOnly, part: "lastRow" });
     if (isFirstRow && isFirstColumn) regions.push({ ...corner, part: "nwCell" });
     if (isFirstRow && isLastColumn) regions.push({ ...corner, part: "neCell" });
     if (isLastRow && isFirstColumn) regions.push({ ...corner, part: "swCell" });

@@ -75,6 +75,21 @@ test("gives cells the look that a table style has for their place", () => {
   expect(cells[2]).not.toHaveProperty("borders");
 });
 
+test("covers columns with rows, and both with corners", () => {
+  const fills = { firstRow: "111111", lastRow: "222222", firstCol: "333333", lastCol: "444444" };
+  const parts = Object.entries({ ...fills, seCell: "555555" }).map(([type, fill]) =>
+    part(type, `<w:tcPr><w:shd w:val="clear" w:fill="${fill}"/></w:tcPr>`),
+  );
+  const look = '<w:tblStyle w:val="Framed"/><w:tblLook w:val="01E0"/>';
+  const rows = row(cell("a") + cell("b")).repeat(3);
+  const cells = cellsOf(table(rows, look), { styles: style("Framed", parts.join(""), "table") });
+  expect(cells.map(({ background }) => background)).toEqual([
+    ...["111111", "111111"],
+    ...["333333", "444444"],
+    ...["222222", "555555"],
+  ]);
+});
+
 test("lines without a width are thin, but there", () => {
   const lines = '<w:tcBorders><w:top w:val="single"/><w:bottom w:val="nil"/></w:tcBorders>';
   expect(cellsOf(table(row(cell("a", lines))))[0]?.borders).toMatchObject({
