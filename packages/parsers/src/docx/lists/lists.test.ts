@@ -1,11 +1,18 @@
 import { expect, test } from "vitest";
-import { paragraph, paragraphsOf, readDocument, run, style } from "../document.fixture.ts";
+import {
+  paragraph,
+  paragraphsOf,
+  paragraphText,
+  readDocument,
+  run,
+  style,
+} from "../document.fixture.ts";
 
 const level = (index: number, format: string, text: string, rest = "") =>
   `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${rest}<w:lvlText w:val="${text}"/>
     <w:pPr><w:ind w:left="${720 * (index + 1)}" w:hanging="360"/></w:pPr></w:lvl>`;
 
-const numbering = `<w:abstractNum w:abstractNumId="5">
+const numbering = `<w:abstractNum w:abstractNumId="5"><w:name w:val="Clauses"/>
     ${level(0, "upperRoman", "%1.", '<w:pStyle w:val="Chapter"/>')}
     ${level(1, "lowerLetter", "%1.%2)")}
     ${level(2, "decimal", "%1.%2.%3", "<w:isLgl/>")}
@@ -124,6 +131,18 @@ test.each<[name: string, items: [list: number, level: number][], expected: strin
   ["keeps the letters of symbol fonts", [[4, 0]], ["\uf0b7"]],
 ])("%s", (_name, items, expected) => {
   expect(labels(items.map(([list, index]) => item(list, index)).join(""))).toEqual(expected);
+});
+
+test("fields count in the list that they name", () => {
+  const clause = (code: string, properties = "") => {
+    const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+    const instruction = `<w:r><w:instrText>LISTNUM ${code}</w:instrText></w:r>`;
+    return paragraph(mark("begin") + instruction + mark("end"), properties);
+  };
+  const inChapter = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
+  const clauses = [clause("CLAUSES \\l 3"), clause("Clauses \\l 3"), clause("Clauses", inChapter)];
+  const read = paragraphsOf(readDocument(item(1, 0) + clauses.join(""), { numbering }));
+  expect(read.map(paragraphText)).toEqual(["x", "1.1.1", "1.1.2", "II.a)"]);
 });
 
 test("numbers paragraphs by their style, which keeps its own indents", () => {

@@ -2,7 +2,7 @@
 // and (b) pay", `AUTONUM` and its like stand before paragraphs. Files keep no result of them.
 
 import { instructionWords, type OpenField } from "../text/fields.ts";
-import type { List, ListLevel } from "./numberings.ts";
+import type { List, ListLevel, Numberings } from "./numberings.ts";
 import type { ListPlace } from "./open-text.ts";
 
 export interface ParagraphPlace extends ListPlace {
@@ -37,6 +37,7 @@ const formats: Readonly<Record<string, string>> = {
 export function numberPlaceOf(
   { type, instruction, occurrenceId }: OpenField,
   { list: own, index: ownIndex, outlineLevel = 0 }: ParagraphPlace,
+  numberings: Numberings,
 ): Required<ListPlace> | undefined {
   const forParagraphs = paragraphLists.get(type);
   if (forParagraphs) return { list: commonList(type, forParagraphs), index: outlineLevel };
@@ -45,10 +46,11 @@ export function numberPlaceOf(
   const numberBehind = (name: string) =>
     words.includes(name) ? Number(words[words.indexOf(name) + 1]) || undefined : undefined;
   const [, name = ""] = words;
+  const named = firstLabels.has(name) ? commonList(name, name) : numberings.listNamed(name);
   const { format = "bullet" } = own?.levels.get(ownIndex + 1) ?? {};
-  const isOwn = own !== undefined && format !== "bullet" && !firstLabels.has(name);
-  const common = firstLabels.has(name) ? name : "numberdefault";
-  const list = isOwn ? own : commonList(common, common);
+  const isMeant = named ? named.definitionId === own?.definitionId : format !== "bullet";
+  const isOwn = own !== undefined && isMeant;
+  const list = isOwn ? own : (named ?? commonList("numberdefault", "numberdefault"));
   const level = numberBehind("\\l") ?? (isOwn ? ownIndex + 2 : 1);
   const index = Math.max(1, Math.min(LEVELS, Math.trunc(level))) - 1;
   const start = numberBehind("\\s");

@@ -53,6 +53,8 @@ const MOST_LINKS = 8;
 export class Numberings {
   readonly #definitions: ReadonlyMap<string, XmlElement>;
   readonly #elements: ReadonlyMap<number, XmlElement>;
+  /** By the names of their definitions, in small letters. */
+  readonly #named = new Map<string, number>();
   readonly #pictures: ReadonlyMap<string, BulletPicture>;
   readonly #lists = new Map<number, List | undefined>();
 
@@ -71,6 +73,11 @@ export class Numberings {
     this.#elements = new Map(
       childrenOf(root, "w:num").map((list) => [wholeAttribute(list, "w:numId") ?? 0, list]),
     );
+    for (const [id, list] of this.#elements) {
+      const definition = this.#definitions.get(propertyValue(list, "w:abstractNumId") ?? "");
+      const name = propertyValue(definition, "w:name")?.toLowerCase();
+      if (name !== undefined && !this.#named.has(name)) this.#named.set(name, id);
+    }
     this.#pictures = new Map(
       childrenOf(root, "w:numPicBullet").flatMap((bullet) => {
         const picture = readBulletPicture(bullet, drawing);
@@ -84,6 +91,11 @@ export class Numberings {
     if (id === undefined || id === 0) return undefined;
     if (!this.#lists.has(id)) this.#lists.set(id, this.#readList(id));
     return this.#lists.get(id);
+  }
+
+  /** The first list whose definition has the name, which is in small letters. */
+  listNamed(name: string): List | undefined {
+    return this.list(this.#named.get(name));
   }
 
   /** The level whose paragraphs have the style, for styles that name only the list. */

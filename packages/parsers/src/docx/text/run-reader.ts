@@ -265,11 +265,11 @@ class RunReader {
 
   #showInstruction(field: OpenField): void {
     const symbol = field.type === "symbol" ? readSymbolField(field.instruction) : undefined;
-    const number = numberPlaceOf(field, this.#place.paragraph);
+    const { lists, document } = this.#story;
+    const number = numberPlaceOf(field, this.#place.paragraph, document.numberings);
     if (symbol) this.#addLetter(symbol.text, symbol.font, symbol.fontSize);
     else if (number) {
       const isCounted = !isDeletion(this.#setting.revision);
-      const { lists } = this.#story;
       const label = lists.nextLabel(number.list, number.index, isCounted, this.#look.lang);
       this.#addSpecial({}, label.text);
     } else this.#content.add(instructionRuns(field));
