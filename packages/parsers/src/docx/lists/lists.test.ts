@@ -162,6 +162,23 @@ test("numbers paragraphs by their style, which keeps its own indents", () => {
   expect(without).not.toHaveProperty("indentFirst");
 });
 
+test.each([
+  [
+    "keeps the list's indents where its own are not counted in letters",
+    'w:firstLineChars="0"',
+    -18,
+  ],
+  ["has none where it says so in points", 'w:firstLineChars="0" w:firstLine="0"', undefined],
+  ["has its own in points beside none in letters", 'w:hangingChars="0" w:firstLine="100"', 5],
+  ["has its own in letters", 'w:firstLineChars="100"', 10],
+])("a paragraph in a list %s", (_name, indents, expected) => {
+  const styles = style("Body", '<w:pPr><w:ind w:firstLineChars="200"/></w:pPr>');
+  const list = '<w:pStyle w:val="Body"/><w:numPr><w:numId w:val="1"/></w:numPr>';
+  const body = paragraph(run("x"), `${list}<w:ind ${indents}/>`);
+  const [read] = paragraphsOf(readDocument(body, { numbering, styles }));
+  expect(read?.indentFirst).toBe(expected);
+});
+
 test("a paragraph that is all hidden counts, and shows no label", () => {
   const hidden = (content: string) =>
     paragraph(content, '<w:numPr><w:numId w:val="1"/></w:numPr><w:rPr><w:vanish/></w:rPr>');

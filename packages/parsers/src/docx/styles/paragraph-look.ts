@@ -24,8 +24,8 @@ type BorderSide = "top" | "bottom" | "left" | "right" | "between" | "bar";
 /** A length that a file may also give in characters or lines, for which it needs the font or grid. */
 export interface Measure {
   readonly points?: number;
-  /** The length in characters or lines. */
-  readonly units?: number;
+  /** The length in characters or lines. 0 says that it isn't counted in them: the points hold. */
+  readonly units: number;
 }
 
 export interface StatedTab {
@@ -173,19 +173,20 @@ function readMeasure(
   const points = twipsAttribute(element, `w:${name}`);
   const units = numberAttribute(element, `w:${unitsName}`);
   // Files that count in characters or lines keep the length beside the count.
-  if (points !== undefined) return { points };
+  if (points !== undefined) return { points, units: 0 };
   return units === undefined ? undefined : { units: units / 100 };
 }
 
 function negative({ points, units }: Measure): Measure {
-  return points === undefined ? { units: -(units ?? 0) } : { points: -points };
+  return points === undefined ? { units: -units } : { points: -points, units };
 }
 
 function readIndents(look: ParagraphLook, element: XmlElement): void {
   const left = readMeasure(element, "start") ?? readMeasure(element, "left");
   const right = readMeasure(element, "end") ?? readMeasure(element, "right");
   const hanging = readMeasure(element, "hanging");
-  const first = hanging ? negative(hanging) : readMeasure(element, "firstLine");
+  const firstLine = readMeasure(element, "firstLine");
+  const first = hanging ? { ...firstLine, ...negative(hanging) } : firstLine;
   if (left) look.indentLeft = left;
   if (right) look.indentRight = right;
   if (first) look.indentFirst = first;
@@ -295,8 +296,11 @@ export function readFrame({
 export function layParagraphs(...looks: readonly ParagraphLook[]): ParagraphLook {
   const result: ParagraphLook = {};
   for (const look of looks) {
-    const { tabs, borders, frame } = result;
+    const { tabs, borders, frame, indentLeft, indentRight, indentFirst } = result;
     assignDefined(result, look);
+    if (look.indentLeft) result.indentLeft = { ...indentLeft, ...look.indentLeft };
+    if (look.indentRight) result.indentRight = { ...indentRight, ...look.indentRight };
+    if (look.indentFirst) result.indentFirst = { ...indentFirst, ...look.indentFirst };
     if (tabs && look.tabs) result.tabs = [...tabs, ...look.tabs];
     if (frame && look.frame) result.frame = layFrames(frame, look.frame);
     if (borders && look.borders) result.borders = { ...borders, ...look.borders };
@@ -316,6 +320,5 @@ export function effectiveTabs(tabs: readonly StatedTab[] | undefined): TabStop[]
 
 /** Points; `unitPt` is the width of a character or the height of a line. */
 export function measureOf(measure: Measure | undefined, unitPt: number): number | undefined {
-  if (!measure) return undefined;
-  return measure.points ?? roundPoints((measure.units ?? 0) * unitPt);
+  return measure?.units ? roundPoints(measure.units * unitPt) : measure?.points;
 }
