@@ -85,7 +85,7 @@ function fixedWidths(
   const sharePt = Math.max(12, (tablePt - knownPt) / missing);
   const isUnused = skipsFirstColumn(table, grid, band);
   const known = widths.map((width, at) => (isUnused && at === 0 ? 0 : width || sharePt));
-  if (isAuthored || wantedPt === undefined || missing > 0) return known;
+  if (wantedPt === undefined || missing > 0 || (isAuthored && wantedPt <= knownPt)) return known;
   return known.map((width) => (width * wantedPt) / knownPt);
 }
 
@@ -209,7 +209,10 @@ export function tableIntrinsicWidths(
   measureCell: MeasureCell,
 ): IntrinsicWidths {
   if (table.layout === "fixed") {
-    const widthPt = sumOf(fixedWidths(table, grid, band), Number);
+    // Shares of the cell's width ask for nothing while that is still to be found.
+    const { widthPct, ...own } = table;
+    const room = widthPct === undefined ? band : { ...band, widthPt: 0 };
+    const widthPt = sumOf(fixedWidths(own, grid, room), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
   const cells = finish(measuredCells(table, grid, measureCell));
