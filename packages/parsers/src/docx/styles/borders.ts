@@ -6,7 +6,7 @@ import { attribute, child, numberAttribute, type XmlElement } from "../../xml/xm
 import { eighthsAttribute } from "../word-values.ts";
 import { lineColor, plainColor, readWordColor } from "./word-colours.ts";
 
-/** The thinnest line there is, for those that say no width. */
+/** The thinnest line there is, for those that say no width, or 0. */
 const USUAL_WIDTH_PT = 0.25;
 
 export function readBorder(element: XmlElement, context: ColorContext): Border {
@@ -16,7 +16,7 @@ export function readBorder(element: XmlElement, context: ColorContext): Border {
   const usualWidth = style === "none" || style === "nil" ? 0 : USUAL_WIDTH_PT;
   return {
     style,
-    width: Math.max(0, eighthsAttribute(element, "w:sz") ?? usualWidth),
+    width: Math.max(0, eighthsAttribute(element, "w:sz") || usualWidth),
     ...(space !== undefined && { space }),
     ...(color !== undefined && { color }),
   };

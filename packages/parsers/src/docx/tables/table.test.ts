@@ -91,9 +91,10 @@ test("covers columns with rows, and both with corners", () => {
 });
 
 test("lines without a width are thin, but there", () => {
-  const lines = '<w:tcBorders><w:top w:val="single"/><w:bottom w:val="nil"/></w:tcBorders>';
+  const lines = `<w:tcBorders><w:top w:val="single"/>${border("left", 0)}<w:bottom w:val="nil"/></w:tcBorders>`;
   expect(cellsOf(table(row(cell("a", lines))))[0]?.borders).toMatchObject({
     top: { width: 0.25 },
+    left: { width: 0.25 },
     bottom: { width: 0 },
   });
 });
