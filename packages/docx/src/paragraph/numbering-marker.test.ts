@@ -30,3 +30,26 @@ test("a hidden list label takes no room", () => {
   const [text, ...rest] = labelledLine("<w:vanish/>");
   expect([text!.text, rest]).toEqual(["x", []]);
 });
+
+test.each([
+  ["at the left", '<w:jc w:val="left"/>', 0],
+  ["in the middle", '<w:jc w:val="center"/>', -0.5],
+  ["at the right", '<w:jc w:val="right"/>', -1],
+  ["in the middle of Hebrew", '<w:bidi/><w:jc w:val="center"/>', 0.5],
+])(
+  "an empty item %s has its label as if text of no width stood there",
+  (_name, properties, part) => {
+    const level = `<w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="-"/><w:pPr><w:ind w:left="400" w:hanging="400"/></w:pPr></w:lvl>`;
+    const numbering = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
+    const item = (runs: string) =>
+      `<w:p><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr>${properties}</w:pPr>${runs}</w:p>`;
+    const [page] = pagesOf(item("") + item("<w:r><w:t>text</w:t></w:r>"), { numbering });
+    const [empty, filled] = page!.roots.map(({ node }) =>
+      placedLine((node as ParagraphNode).lines[0]!).placements.flatMap((placement) =>
+        placement.kind === "text" ? placement : [],
+      ),
+    );
+    const movedPt = filled![0]!.origin.xPt - empty![0]!.origin.xPt;
+    expect(movedPt).toBe(part * filled![1]!.advancePt);
+  },
+);

@@ -163,14 +163,13 @@ export function numberingMarkerStartX(
   const inset = indentFirst + markerShiftPt;
   const isPushed = leadingEdgePt !== undefined;
   const pushPt = isPushed ? leadingEdgePt - indentFirst : 0;
-  const isFree = !isPushed && bounds.widthPt > 0;
   if (baseRtl) {
-    const edge = isFree
-      ? bounds.xPt + bounds.widthPt + bodyOffsetPt
-      : textXPt + availableWidthPt - pushPt;
+    const edge = isPushed
+      ? textXPt + availableWidthPt - pushPt
+      : bounds.xPt + bounds.widthPt + bodyOffsetPt;
     return edge - inset - markerWidthPt;
   }
-  return (isFree ? bounds.xPt - bodyOffsetPt : textXPt + pushPt) + inset;
+  return (isPushed ? textXPt + pushPt : bounds.xPt - bodyOffsetPt) + inset;
 }
 
 interface BorderedBand {

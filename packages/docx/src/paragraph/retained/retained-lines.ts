@@ -382,13 +382,13 @@ function wrapBoundsOf(
 
 /** The line of a paragraph that shows nothing but its label. */
 export function markOnlyLinePlacement(request: LineSetting): RetainedLine {
-  const { measured, availableWidthPt } = request;
+  const { measured, availableWidthPt, context } = request;
   const { contentStartYPt: topPt, contentEndYPt, mark } = measured;
   return buildLinePlacement({
     ...settingOf(request),
     endsAtHardBreak: false,
     isLastLine: true,
-    indentPt: 0,
+    indentPt: context.firstIndentPt,
     line: {
       range: { start: 0, end: 0 },
       topPt,
