@@ -285,14 +285,19 @@ test("dates are written as in the country of their text", () => {
   expect(body[0]).toMatchObject({ runs: [{ fieldType: "date", lang: "en-GB" }] });
 });
 
+/** `paragraph` has an even number of bytes. */
+function storedStyle(name: string, run: readonly number[], paragraph: readonly number[] = []) {
+  const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];
+  const stated = [2 + paragraph.length, 0, 0, 0, ...paragraph];
+  const content = [...facts, ...stated, run.length, 0, ...run];
+  return [content.length, 0, ...content];
+}
+
+const styleFacts = (count: number) => [18, 0, count, 0, 10, 0, ...Array(14).fill(0)];
+
 test("takes the style that a hurried program laid over a paragraph", () => {
-  const style = (name: string, run: readonly number[]) => {
-    const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];
-    const content = [...facts, 2, 0, 0, 0, run.length, 0, ...run];
-    return [content.length, 0, ...content];
-  };
-  const facts = [18, 0, 2, 0, 10, 0, ...Array(14).fill(0)];
-  const styles = [...facts, ...style("a", []), ...style("b", [0x43, 0x4a, 44, 0])];
+  const bigger = storedStyle("b", [0x43, 0x4a, 44, 0]);
+  const styles = [...styleFacts(2), ...storedStyle("a", []), ...bigger];
   const { body } = read(
     writtenDocument([{ text: "a\r" }, { text: "b\r", piece: [0x00, 0x46, 1, 0] }], {
       [storedList.styles]: styles,
@@ -300,6 +305,25 @@ test("takes the style that a hurried program laid over a paragraph", () => {
   );
   expect(paragraphsOf({ body }).map(({ runs }) => textRuns({ runs })[0]?.fontSize)).toEqual([
     10, 22,
+  ]);
+});
+
+test("paragraphs whose style runs to the left begin at the paper's right", () => {
+  const [toTheLeft, paperRight, paperLeft] = [
+    [0x41, 0x24, 1],
+    [0x03, 0x24, 2],
+    [0x03, 0x24, 0],
+  ] as const;
+  const indentedAtLeft = [0x0f, 0x84, 200, 0];
+  const styles = [...styleFacts(1), ...storedStyle("a", [], [...toTheLeft, ...paperRight])];
+  const stated = [[], paperRight, [...paperLeft, ...indentedAtLeft], [0x41, 0x24, 0, ...paperLeft]];
+  const texts = stated.map((paragraph) => ({ text: "a\r", paragraph }));
+  const { body } = read(writtenDocument(texts, { [storedList.styles]: styles }));
+  expect(body).toMatchObject([
+    { alignment: "left", bidi: true },
+    { alignment: "left", bidi: true },
+    { alignment: "right", bidi: true, indentRight: 10 },
+    { alignment: "left" },
   ]);
 });
 

@@ -29,6 +29,9 @@ export interface ParagraphFacts {
   readonly olderList?: StreamBytes;
 }
 
+/** Lines run to the left. Where a paragraph doesn't say, its style may. */
+export const RIGHT_TO_LEFT = 0x2441;
+
 /** What states an element. */
 const elements = new Map<number, Statement>([
   [0x2405, ["keepLines", isOn]],
@@ -41,7 +44,7 @@ const elements = new Map<number, Statement>([
   [0x2435, ["overflowPunct", isOn]],
   [0x2437, ["autoSpaceDE", isOn]],
   [0x2438, ["autoSpaceDN", isOn]],
-  [0x2441, ["bidi", isOn]],
+  [RIGHT_TO_LEFT, ["bidi", isOn]],
   [0x2447, ["snapToGrid", isOn]],
   [0x2448, ["adjustRightInd", isOn]],
   [0x246d, ["contextualSpacing", isOn]],
@@ -108,6 +111,7 @@ const attributes = new Map<number, PartStatement<Part>>([
 
 export function readParagraph(
   bytes: Uint8Array,
+  isRightToLeftBelow = false,
   author: NameLists["author"] = () => undefined,
 ): ParagraphFacts {
   const parts = { ind: {}, paperInd: {}, spacing: {}, framePr: {} };
@@ -125,7 +129,7 @@ export function readParagraph(
   const olderList = isOlder ? stated.value(0xc63e) : undefined;
   const depth = stated.value(0x6649)?.signedLong(0) ?? 0;
   return {
-    properties: [...propertiesOf(stated, tabs, list, author)],
+    properties: [...propertiesOf(stated, tabs, list, isRightToLeftBelow, author)],
     depth: Math.max(stated.isOn(0x2416) ? 1 : 0, depth),
     endsInnerCell: stated.isOn(0x244b),
     endsRow,
@@ -137,9 +141,10 @@ function* propertiesOf(
   stated: StatedMarkup<Part>,
   tabs: readonly XmlElement[],
   list: number | undefined,
+  isRightToLeftBelow: boolean,
   author: NameLists["author"],
 ): Generator<XmlElement> {
-  const isRightToLeft = stated.isOn(0x2441);
+  const isRightToLeft = stated.isOn(RIGHT_TO_LEFT, isRightToLeftBelow);
   const { paperInd, ind, ...parts } = stated.parts;
   yield* stated.markup({ ...parts, ind: { ...turnedIndents(paperInd, isRightToLeft), ...ind } });
   const change = stated.value(0xc63f);

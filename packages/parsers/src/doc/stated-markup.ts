@@ -60,9 +60,9 @@ export class StatedMarkup<Part extends string = never, Names = unknown> {
     return this.#values.get(code);
   }
 
-  isOn(code: number): boolean {
+  isOn(code: number, isOnBelow = false): boolean {
     const value = this.value(code);
-    return value !== undefined && isOn(value);
+    return value === undefined ? isOnBelow : isOn(value);
   }
 
   borders(sides: ReadonlyMap<number, string>): XmlElement[] {

@@ -9,7 +9,7 @@ import { type FieldFacts, readFieldFacts } from "./field-names.ts";
 import { FileHeader, PlaceList, readHeaderFacts, storedList } from "./file-header.ts";
 import { readFonts, type StoredFont } from "./fonts.ts";
 import { joinModifiers, readModifiers } from "./modifiers.ts";
-import { type ParagraphFacts, readParagraph } from "./paragraph-markup.ts";
+import { type ParagraphFacts, RIGHT_TO_LEFT, readParagraph } from "./paragraph-markup.ts";
 import { PropertyRuns, paragraphPages, runPages } from "./property-pages.ts";
 import { type RowFormat, readRow } from "./row-format.ts";
 import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
@@ -153,7 +153,8 @@ export class StoredDocument {
       elsewhere === undefined
         ? stored.subarray(2)
         : this.#equal.of(this.data.part(elsewhere + 2, this.data.word(elsewhere)).bytes);
-    return { style, modifiers, facts: readParagraph(modifiers, this.names.author) };
+    const isRightToLeft = this.styles.isOn(style, RIGHT_TO_LEFT);
+    return { style, modifiers, facts: readParagraph(modifiers, isRightToLeft, this.names.author) };
   }
 
   /** What the paragraph says about the row that it ends. */

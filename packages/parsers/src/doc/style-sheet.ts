@@ -4,8 +4,8 @@
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { readModifiers } from "./modifiers.ts";
-import { readParagraph } from "./paragraph-markup.ts";
+import { joinModifiers, readModifiers } from "./modifiers.ts";
+import { RIGHT_TO_LEFT, readParagraph } from "./paragraph-markup.ts";
 import { isSwitch, type NameLists, readRun } from "./run-markup.ts";
 import { tableConditions } from "./table-conditions.ts";
 import { setting } from "./word-markup.ts";
@@ -71,8 +71,8 @@ export class StoredStyles {
     const style = this.#styles[index];
     if (!style || depth > DEEPEST_CHAIN) return new Map();
     const found = new Map(this.#switchesOf(style.basis, depth + 1));
-    for (const { code, value } of readModifiers(style.run ?? plain)) {
-      if (!isSwitch(code)) continue;
+    for (const { code, value } of readModifiers(joinModifiers(style.paragraph, style.run))) {
+      if (!isSwitch(code) && code !== RIGHT_TO_LEFT) continue;
       const stated = value.byte(0);
       if (stated < 2) found.set(code, stated === 1);
       else if (stated & 1) found.set(code, !found.get(code));
@@ -115,7 +115,9 @@ export class StoredStyles {
         setting("name", name),
         setting("aliases", aliases),
         ...(basis === NO_STYLE ? [] : [setting("basedOn", basis)]),
-        ...(paragraph ? [element("w:pPr", {}, readParagraph(paragraph).properties)] : []),
+        ...(paragraph
+          ? [element("w:pPr", {}, readParagraph(paragraph, isOnBelow(RIGHT_TO_LEFT)).properties)]
+          : []),
         ...(run ? [readRun(run, names, isOnBelow).look] : []),
         ...(kind === "table" ? tableConditions(paragraph, run, names) : []),
       ],
