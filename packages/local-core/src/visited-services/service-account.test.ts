@@ -193,6 +193,36 @@ test("who gets no answer is told, sees what is kept, and then what is new", asyn
   expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]);
 });
 
+test("a slow line that stalled is offline once, and then has its time again", async () => {
+  account.link.connect();
+  const socket = await connected();
+  const asked: number[] = [];
+  socket.on("message", (data) => {
+    if (String(data).includes("agents.get")) asked.push(JSON.parse(String(data)).id);
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  told.mockClear();
+  const ask = (workspaceId: string) =>
+    void account.query("{}", "agents.get", JSON.stringify({ workspaceId }));
+  ask("a");
+  vi.advanceTimersByTime(10_000);
+  ask("b");
+  vi.advanceTimersByTime(500);
+  ask("c");
+  // No time passes meanwhile.
+  while (asked.length < 3) await new Promise(setImmediate);
+  const value = JSON.stringify({ ok: true, rev: 1, data: agents() });
+  for (const id of asked.slice(0, 2)) socket.send(JSON.stringify({ kind: "answer", id, value }));
+  while (!account.currentShell?.online) await new Promise(setImmediate);
+  vi.advanceTimersByTime(9000);
+  expect(told.mock.calls).toMatchObject([
+    [account, { payload: { online: false } }],
+    [account, { payload: { online: true } }],
+    [account, { topic: "resync" }],
+  ]);
+});
+
 test("another network ends a line only where nothing comes through it any more", async () => {
   account.link.connect();
   const socket = await connected();

@@ -115,7 +115,7 @@ export class ServiceAccount {
   readonly #untold = new Map<string, object>();
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
-  readonly #overdue = new Set<NodeJS.Timeout>();
+  readonly #overdue = new Set<object>();
   /**
    * Older parts of conversations that came so late that their page has to ask for them anew. Undefined
    * until they come: whoever went elsewhere wants them no more.
@@ -326,16 +326,21 @@ export class ServiceAccount {
     asking: Promise<string | undefined>,
   ): Promise<string | undefined> {
     const overdue = deferred<undefined>();
-    const patience = this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS;
-    const timer = setTimeout(() => {
-      this.#overdue.add(timer);
-      this.#late.set(asked, undefined);
-      this.#tellState();
-      overdue.resolve(undefined);
-    }, patience).unref();
+    let timer: NodeJS.Timeout;
+    const wait = (patience: number) => {
+      timer = setTimeout(() => {
+        // The answer that was overdue has come: the line holds, and may just be slow.
+        if (patience < PATIENCE_MS && this.#overdue.size === 0) return wait(PATIENCE_MS);
+        this.#overdue.add(overdue);
+        this.#late.set(asked, undefined);
+        if (this.#overdue.size === 1) this.#tellState();
+        overdue.resolve(undefined);
+      }, patience).unref();
+    };
+    wait(this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS);
     const answer = asking
       .then((said) => {
-        const isLate = this.#overdue.has(timer) && this.#late.has(asked);
+        const isLate = this.#overdue.has(overdue) && this.#late.has(asked);
         // Nothing else keeps it, and the next try would take as long.
         if (isLate && said !== undefined && showsOlder(said)) this.#late.set(asked, said);
         else this.#late.delete(asked);
@@ -343,9 +348,10 @@ export class ServiceAccount {
       })
       .finally(() => {
         clearTimeout(timer);
-        if (!this.#overdue.delete(timer)) return;
+        const isLast = this.#overdue.delete(overdue) && this.#overdue.size === 0;
+        if (!isLast || this.link.state !== "connected") return;
         this.#tellState();
-        if (this.#overdue.size === 0 && this.link.state === "connected") this.askAgain();
+        this.askAgain();
       });
     return Promise.race([answer, overdue.promise]);
   }
