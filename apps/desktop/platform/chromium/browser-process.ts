@@ -177,6 +177,7 @@ function prepareProfile({ profileDir, downloads, foreseen = [] }: BrowserOptions
       download_bubble: { partial_view_enabled: false },
       credentials_enable_service: false,
       autofill: { profile_enabled: false, credit_card_enabled: false },
+      translate: { enabled: false },
       ...kept,
     };
     const places = Object.fromEntries(foreseen.map(placementOf));
