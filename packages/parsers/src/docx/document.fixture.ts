@@ -33,6 +33,7 @@ const namespaces = Object.entries({
   mc: `${openXml}/markup-compatibility/2006`,
   wps: `${office}/word/2010/wordprocessingShape`,
   wpg: `${office}/word/2010/wordprocessingGroup`,
+  wpc: `${office}/word/2010/wordprocessingCanvas`,
   w14: `${office}/word/2010/wordml`,
   w15: `${office}/word/2012/wordml`,
   v: "urn:schemas-microsoft-com:vml",

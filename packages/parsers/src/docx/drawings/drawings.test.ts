@@ -188,7 +188,9 @@ test("takes the members of a group out of it, also where it stands in the line",
     flipV: false,
   };
   const right = { ...left, offsetXPt: 50 };
-  expect(frames(runsOf(anchored(group)))).toEqual(["anchorHost", left, right]);
+  for (const drawing of [group, `<wpc:wpc>${group}</wpc:wpc>`]) {
+    expect(frames(runsOf(anchored(drawing)))).toEqual(["anchorHost", left, right]);
+  }
   const inLine = runsOf(inline(group));
   expect(frames(inLine)).toEqual(["anchorHost", left, right, "shape"]);
   expect(inLine.at(-1)).toMatchObject({ inline: true, widthPt: 100, heightPt: 50 });

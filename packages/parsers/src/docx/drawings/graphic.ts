@@ -112,7 +112,7 @@ function fittedInto(whole: Frame, group: Frame): Placement {
 
 function readMembers(group: XmlElement, { place, placement, fill }: GroupPlace): Member[] {
   return group.children.flatMap((element): Member[] => {
-    if (element.name === "wpg:grpSp") {
+    if (element.name === "wpg:grpSp" || element.name === "wpg:wgp") {
       const properties = child(element, "wpg:grpSpPr");
       const transform = child(properties, "a:xfrm");
       const inner = readFrame(transform);
