@@ -121,13 +121,16 @@ test.each([
   expect(found).toEqual([yPt]);
 });
 
-test("a box in the text that grows moves what follows it", () => {
-  const [host, next] = paragraphsOf(
-    paragraph(inText(100, 10, { text: lines(5), fits: true })) + paragraph(run("b")),
-  );
-  expect(host?.textBoxes[0]?.flowBounds.heightPt).toBe(50);
-  expect(next?.flowBounds.yPt).toBeGreaterThanOrEqual(70);
-});
+test.each([10, 0.05, 0])(
+  "a box in the text that grows from %d moves what follows it",
+  (heightPt) => {
+    const [host, next] = paragraphsOf(
+      paragraph(inText(100, heightPt, { text: lines(5), fits: true })) + paragraph(run("b")),
+    );
+    expect(host?.textBoxes[0]?.flowBounds.heightPt).toBe(50);
+    expect(next?.flowBounds.yPt).toBeGreaterThanOrEqual(70);
+  },
+);
 
 test("a box that cuts its text off still shows the border over the first line", () => {
   const text = `<w:tbl><w:tblPr><w:tblBorders><w:top w:val="single" w:sz="24"/></w:tblBorders></w:tblPr>

@@ -60,8 +60,9 @@ export function layoutTextBoxStory(
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
   const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";
-  // In a round shape, the text has only a part of the height.
-  const grownPt = (neededPt * place.rect[stackSide]) / Math.max(1, offered.heightPt);
+  // In a round shape, the text has only a part of the height. One as flat as a line doesn't tell which.
+  const wholePt = Math.max(1, place.rect[stackSide]);
+  const grownPt = (neededPt * wholePt) / Math.max(1, offered.heightPt);
   const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
   const frame = frameOf(box);
   const restPt = Math.max(0, frame.heightPt - neededPt);
