@@ -132,6 +132,22 @@ test.each([10, 0.05, 0])(
   },
 );
 
+test.each([
+  ["narrow", 35, "horz", { xPt: 20, widthPt: 55 }],
+  ["wide", 100, "horz", { xPt: 20, widthPt: 55 }],
+  ["low", 35, "vert", { yPt: 20, heightPt: 55 }],
+])("a title that is never broken fits its %s box", (_name, lengthPt, vert, room) => {
+  const text = paragraph(run("aaa bbb ccc"), '<w:jc w:val="center"/>');
+  const content = { text, vert, fits: true };
+  const title = anchored(lengthPt, lengthPt, content, ["column", "paragraph", inPlace]);
+  const [host] = paragraphsOf(paragraph(title.replace("<wps:bodyPr ", '$&wrap="none" ')));
+  const [{ flowBounds, story, transform } = expect.unreachable()] = host?.textBoxes ?? [];
+  const [node] = story.blocks;
+  const [line] = node?.kind === "paragraph" ? node.lines : [];
+  expect(flowBounds).toMatchObject(room);
+  expect(transformedBounds(line!.bounds, transform)).toMatchObject(room);
+});
+
 test("a box that cuts its text off still shows the border over the first line", () => {
   const text = `<w:tbl><w:tblPr><w:tblBorders><w:top w:val="single" w:sz="24"/></w:tblBorders></w:tblPr>
     <w:tr><w:tc>${lines(1)}</w:tc></w:tr></w:tbl>`;

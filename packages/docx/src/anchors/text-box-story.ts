@@ -5,6 +5,7 @@ import { parseColor } from "@orvane/core/drawingml/colours";
 import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
+import type { Block } from "@orvane/core/models/word-document";
 import type { TextRect } from "@orvane/core/models/word-drawings";
 import { radians } from "@orvane/core/radians";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
@@ -20,10 +21,13 @@ import { type RectPt, rectOf, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { hangingPunctuation } from "../text/segments/punctuation-sets.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
-import type { TextBoxNode } from "./text-box-node.ts";
+import type { LaidOutStory, TextBoxNode } from "./text-box-node.ts";
 import { bentTextOf } from "./text-path.ts";
 
-/** Undefined for a shape without text. A shape that fits its text takes the text's height. */
+/**
+ * Undefined for a shape without text. A shape that fits its text takes the text's height, and
+ * the width of lines that are never broken.
+ */
 export function layoutTextBoxStory(
   shape: ParagraphShapeRun,
   place: ShapePlace,
@@ -45,25 +49,40 @@ export function layoutTextBoxStory(
   const frameOf = (box: RectPt) =>
     turnedBack(textRectOf(shape, turnedBack(box, box, isAcross ? 90 : 0)), box, linesTurn);
   const insets = insetsOf(shape);
-  const offered = frameOf(place.rect);
-  const bounds = insideInsets(offered, insets);
   const source: StorySource = { story: "textbox", storyInstance: sourceKey(host), path: [] };
-  const story = acquireCompleteStory({
-    source,
-    blocks,
-    containerId: id,
-    bounds,
-    ...(isVertical && { lines: turnedLines("box", textVert) }),
-    ...(textWrap === "none" && { noWrap: true }),
-    earlierRooms,
-    linkedText,
-  });
-  const neededPt = story.advancePt + insets.top + insets.bottom;
+  const isUnwrapped = textWrap === "none";
+  const storyIn = (frame: RectPt) =>
+    acquireCompleteStory({
+      source,
+      blocks,
+      containerId: id,
+      bounds: insideInsets(frame, insets),
+      ...(isVertical && { lines: turnedLines("box", textVert) }),
+      ...(isUnwrapped && { noWrap: true }),
+      earlierRooms,
+      linkedText,
+    });
+  const isFitted = textAutofit === "sp";
   const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";
-  // In a round shape, the text has only a part of the height. One as flat as a line doesn't tell which.
-  const wholePt = Math.max(1, place.rect[stackSide]);
-  const grownPt = (neededPt * wholePt) / Math.max(1, offered.heightPt);
-  const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
+  // In a round shape, the text has only a part of the room. One as flat as a line doesn't tell
+  // which.
+  const wholePt = (neededPt: number, ownPt: number, offeredPt: number) =>
+    (neededPt * Math.max(1, ownPt)) / Math.max(1, offeredPt);
+  let { rect } = place;
+  // Members of a group keep the width that they have in it.
+  if (isFitted && isUnwrapped && !place.turn) {
+    const lineSide = stackSide === "widthPt" ? "heightPt" : "widthPt";
+    const { widthPt } = frameOf(rect);
+    const neededPt = unbrokenPt(storyIn(frameOf(rect)), blocks) + insets.left + insets.right;
+    // Rounded, it is the same when the shape is asked for again in its own width.
+    const ownPt = Math.round(100 * wholePt(neededPt, rect[lineSide], widthPt)) / 100;
+    rect = { ...rect, [lineSide]: ownPt };
+  }
+  const offered = frameOf(rect);
+  const story = storyIn(offered);
+  const neededPt = story.advancePt + insets.top + insets.bottom;
+  const grownPt = wholePt(neededPt, rect[stackSide], offered.heightPt);
+  const box = isFitted ? { ...rect, [stackSide]: grownPt } : rect;
   const frame = frameOf(box);
   const restPt = Math.max(0, frame.heightPt - neededPt);
   const shiftPt = textAnchor === "b" ? restPt : textAnchor === "ctr" ? restPt / 2 : 0;
@@ -73,7 +92,7 @@ export function layoutTextBoxStory(
   const isWordArt = textVert?.startsWith("wordArt") === true;
   const isOverhead = flipV && isWordArt;
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
-  const widened = withOverhang(story.blocks, offered, textWrap === "none");
+  const widened = withOverhang(story.blocks, offered, isUnwrapped);
   return {
     kind: "textbox",
     id,
@@ -110,6 +129,25 @@ export function layoutTextBoxStory(
           ],
         }),
   };
+}
+
+/** How long lines are, and the widest indents. Without any text, it is the width of the room. */
+function unbrokenPt({ blocks: nodes, flowBounds }: LaidOutStory, blocks: readonly Block[]): number {
+  const widestPt = greatest(
+    nodes.flatMap((node) =>
+      node.kind === "table"
+        ? node.flowBounds.widthPt
+        : node.lines.map(({ bounds }) => bounds.widthPt),
+    ),
+  );
+  const indentPt = greatest(
+    blocks.map((block) => {
+      if (block.type !== "paragraph") return 0;
+      const { indentLeft = 0, indentRight = 0, indentFirst = 0 } = block;
+      return indentLeft + indentRight + Math.max(0, indentFirst);
+    }),
+  );
+  return widestPt > 0 ? widestPt + indentPt : flowBounds.widthPt;
 }
 
 /**
