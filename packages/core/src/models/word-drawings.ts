@@ -277,6 +277,7 @@ export interface ShapeText {
   readonly textInsetB?: number;
   readonly textInsetL?: number;
   readonly textAnchor?: "t" | "ctr" | "b";
+  /** Every text box says it. The text of diagrams was fitted when it was drawn. */
   readonly textAutofit?: "sp" | "none";
   readonly textWrap?: "square" | "none";
   readonly textUpright?: boolean;

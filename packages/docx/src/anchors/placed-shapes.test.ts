@@ -219,6 +219,21 @@ test("text in a round shape begins inside its outline", () => {
   expect(start - xPt).toBeCloseTo(50 - 50 * Math.SQRT1_2, 0);
 });
 
+const line = '<a:ln w="127000"><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:ln>';
+const drawnText = '<a:txBody><a:bodyPr lIns="0"/><a:p><a:r><a:t>a</a:t></a:r></a:p></a:txBody>';
+
+test.each([
+  ["a text box begins inside its outline", "$&", 5],
+  ["a diagram begins where it was drawn", drawnText, 0],
+])("text of %s", (_name, text, startPt) => {
+  const shape = inText(100, 50, { text: lines(1) })
+    .replace("</wps:spPr>", `${line}$&`)
+    .replace(/<wps:txbx>.*<\/wps:txbx>/, text);
+  const [host] = paragraphsOf(paragraph(shape));
+  const [{ flowBounds, story } = expect.unreachable()] = host?.textBoxes ?? [];
+  expect(story.blocks[0]!.flowBounds.xPt - flowBounds.xPt).toBe(startPt);
+});
+
 test.each([
   ["eaVert", [90, 79, 69]],
   ["mongolianVert", [0, 10, 21]],

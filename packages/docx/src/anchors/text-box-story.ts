@@ -268,11 +268,11 @@ interface Insets {
   readonly left: number;
 }
 
-/** The insets as the lines see them. They count from the inner edge of the outline. */
+/** The insets as the lines see them. In text boxes, they count from the outline's inner edge. */
 function insetsOf(shape: ParagraphShapeRun): Insets {
   const { textInsetT = 0, textInsetR = 0, textInsetB = 0, textInsetL = 0, textVert } = shape;
-  const { stroke, strokeWidth = 0, vmlTextBox } = shape;
-  const outline = stroke && !vmlTextBox ? strokeWidth / 2 : 0;
+  const { stroke, strokeWidth = 0, textAutofit, vmlTextBox } = shape;
+  const outline = stroke && textAutofit && !vmlTextBox ? strokeWidth / 2 : 0;
   const [top, right, bottom, left] = [textInsetT, textInsetR, textInsetB, textInsetL].map(
     (inset) => inset + outline,
   ) as [number, number, number, number];
