@@ -20,6 +20,18 @@ export function equationsOf(block: XmlElement): readonly XmlElement[] {
   return [element("m:oMath", {}, [element("m:eqArr", {}, rows)])];
 }
 
+/** The lines of an equation, as its author broke it. */
+export function linesOf(equation: XmlElement): readonly XmlElement[] {
+  const lines: XmlElement[][] = [[]];
+  for (const part of equation.children) {
+    const endsLine = part.children.at(-1)?.name === "w:br";
+    if (!endsLine && child(part, "w:br")) lines.push([]);
+    lines.at(-1)!.push(part);
+    if (endsLine) lines.push([]);
+  }
+  return lines.map((children) => ({ ...equation, children }));
+}
+
 function aligns(part: XmlElement): boolean {
   return part.name === "m:r" && child(child(part, "m:rPr"), "m:aln") !== undefined;
 }

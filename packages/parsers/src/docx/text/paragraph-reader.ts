@@ -5,7 +5,7 @@ import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { MathRun, PositionTabRun } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
-import { equationsOf } from "../../equation/aligned-equations.ts";
+import { equationsOf, linesOf } from "../../equation/aligned-equations.ts";
 import { numberedEquation } from "../../equation/equation-number.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
@@ -72,14 +72,14 @@ export class ParagraphReader {
         this.#readSimpleField(element, setting);
         return;
       case "m:oMath":
-        this.#addEquation(element, false, setting);
+        this.#addEquations(linesOf(element), false, setting);
         return;
       case "m:oMathPara": {
         const jc = attribute(child(child(element, "m:oMathParaPr"), "m:jc"), "m:val");
-        for (const [index, equation] of equationsOf(element).entries()) {
-          if (index > 0) this.#content.runs.push({ type: "break", breakType: "line" });
-          this.#addEquation(equation, true, setting, jc);
-        }
+        const lines = equationsOf(element).flatMap(linesOf);
+        // Most equations end with a break. The next one has a line of its own anyway.
+        const own = lines.filter(({ children }, at) => children.length > 0 || !lines[at + 1]);
+        this.#addEquations(own, true, setting, jc);
         return;
       }
       case "w:bookmarkStart": {
@@ -129,13 +129,27 @@ export class ParagraphReader {
     this.#content.endField(field, plainTextRun(this.#place, setting));
   }
 
+  /** One below the other. */
+  #addEquations(
+    lines: readonly XmlElement[],
+    display: boolean,
+    setting: RunSetting,
+    justification?: string,
+  ): void {
+    if (this.#story.fieldInCode) return;
+    const { revision } = setting;
+    for (const [index, line] of lines.entries()) {
+      if (index > 0) this.#content.runs.push({ type: "break", breakType: "line", revision });
+      this.#addEquation(line, display, setting, justification);
+    }
+  }
+
   #addEquation(
     element: XmlElement,
     display: boolean,
     { revision }: RunSetting,
     justification?: string,
   ): void {
-    if (this.#story.fieldInCode) return;
     const { nodes, look, color } = readEquationWithLook(element, (letters) =>
       this.#place.cascade(readRunLook(child(letters, "w:rPr"), this.#story.part.drawing)),
     );

@@ -315,6 +315,18 @@ test("reads equations in the line and on lines of their own", () => {
   ]);
 });
 
+test.each([
+  ["before letters", "<m:r><m:t>x</m:t></m:r><m:r><w:br/><m:t>y</m:t></m:r>"],
+  ["behind letters", "<m:r><m:t>x</m:t><w:br/></m:r><m:r><m:t>y</m:t></m:r>"],
+  ["once", "<m:r><m:t>x</m:t></m:r><m:r><w:br/></m:r></m:oMath><m:oMath><m:r><m:t>y</m:t></m:r>"],
+])("an equation is broken where its author broke it, %s", (_name, letters) => {
+  expect(runsOf(`<m:oMathPara><m:oMath>${letters}</m:oMath></m:oMathPara>`)).toMatchObject([
+    { nodes: [{ text: "x" }] },
+    { type: "break", breakType: "line" },
+    { nodes: [{ text: "y" }] },
+  ]);
+});
+
 test("a long equation may go on in the next line before its signs, and is one in Markdown", () => {
   const sum = (count: number) =>
     `<m:oMath><m:r><m:t>y(a+b+c+d+e+f)=-a-(${"x+".repeat(count)}z)${"+cos x".repeat(count)}</m:t></m:r></m:oMath>`;
