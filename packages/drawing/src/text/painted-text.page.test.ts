@@ -226,6 +226,16 @@ describe("bent text", () => {
     expect([ink.w > 50, ink.h > 140]).toEqual([true, true]);
   });
 
+  test.each([
+    ["wide", { x: 20, y: 80, w: 160, h: 40 }, true],
+    ["high", { x: 80, y: 20, w: 40, h: 160 }, false],
+  ])("stacked word art of older files runs across a %s shape", (_name, box, runsAcross) => {
+    const textWarp = { preset: "textPlain", growsWithShape: true };
+    const body = { textWarp, wrap: "none", vert: "wordArtVert" } as const;
+    const ink = inkBox(paint(single("MMMM", { fontSize: 9 }, body), box));
+    expect([ink.w > 140, ink.w < 20]).toEqual([runsAcross, !runsAcross]);
+  });
+
   test("the line around its letters is equally wide on all sides", () => {
     const look = { fontSize: 9, noFill: true, outline: { width: 12_700 * 4, color: "FF0000" } };
     const body = { textWarp: { preset: "textPlain" }, wrap: "none" } as const;

@@ -123,6 +123,13 @@ function paintInDirection(
 ): void {
   switch (body.vert) {
     case "wordArtVert":
+      // Older word art fills its shape. Stacked, its letters would run out of a wide one.
+      if (body.textWarp?.growsWithShape && box.w > box.h) {
+        paintAcross(context, body, box, painting, plainLetters);
+      } else {
+        paintStacked(context, body, box, painting);
+      }
+      return;
     case "wordArtVertRtl":
       paintStacked(context, body, box, painting);
       return;

@@ -171,12 +171,3 @@ test.each([
   const paragraph = `<a:pPr marL="${marL}" indent="-200"/><a:r><a:t>x</a:t></a:r>`;
   expect(readParagraph(paragraph)).toMatchObject({ marL, indent });
 });
-
-test.each([
-  ["upright letters of older word art fill their shape", 'fromWordArt="1"', undefined],
-  ["other upright letters stand below each other", "", "wordArtVert"],
-])("%s", (_name, origin, vert) => {
-  const bend = '<a:prstTxWarp prst="textPlain"/>';
-  const frame = `<a:bodyPr vert="wordArtVert" ${origin}>${bend}</a:bodyPr>`;
-  expect(readBody(`${frame}<a:p><a:r><a:t>x</a:t></a:r></a:p>`).vert).toBe(vert);
-});

@@ -75,12 +75,9 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
   const flag = (name: string) => first((frame) => booleanAttribute(frame, name));
   const text = (name: string) => first((frame) => attribute(frame, name));
   const warp = first((frame) => child(frame, "a:prstTxWarp"));
-  const textWarp = warp && readWarp(warp, flag("fromWordArt"));
-  const vert = oneOf(text("vert"), directions);
   const columns = first((frame) => numberAttribute(frame, "numCol"));
   return {
-    // Older word art fills a shape that is turned itself; stacked, its letters would leave it.
-    vert: textWarp?.growsWithShape && vert === "wordArtVert" ? undefined : vert,
+    vert: oneOf(text("vert"), directions),
     rotation: first((frame) => angleAttribute(frame, "rot")) || undefined,
     upright: flag("upright") || undefined,
     lIns: length("lIns") ?? 91_440,
@@ -96,7 +93,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
     anchorCtr: flag("anchorCtr"),
     spcFirstLastPara: flag("spcFirstLastPara"),
     compatLnSpc: flag("compatLnSpc"),
-    textWarp,
+    textWarp: warp && readWarp(warp, flag("fromWordArt")),
   };
 }
 
