@@ -1,7 +1,7 @@
 // Figures, tables, timelines and progress in a card.
 
 import { evaluateUiNumber } from "@orvane/protocol/cards/expression/evaluate";
-import { formatUiNumber, roundUiNumber } from "@orvane/protocol/cards/expression/values";
+import { asWritten, formatUiNumber } from "@orvane/protocol/cards/expression/values";
 import type { UiNodeOf, UiTone } from "@orvane/protocol/cards/spec/nodes";
 import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -146,7 +146,7 @@ export function ProgressNode({ node, env }: NodeProps<"progress">) {
   const label = uiTemplateText(env)(node.label);
   const value = evaluateUiNumber(node.value, env.scope) ?? 0;
   const max = evaluateUiNumber(node.max ?? 100, env.scope) || 100;
-  const percent = Math.min(100, Math.max(0, (value / max) * 100));
+  const percent = asWritten(Math.min(100, Math.max(0, (value / max) * 100)));
   return (
     <div dir="auto">
       <div className="mb-1 flex justify-between gap-3">
@@ -160,7 +160,7 @@ export function ProgressNode({ node, env }: NodeProps<"progress">) {
         aria-label={label || undefined}
         aria-valuemin={0}
         aria-valuemax={100}
-        aria-valuenow={roundUiNumber(percent, 0)}
+        aria-valuenow={Math.round(percent)}
         className="h-1.5 overflow-hidden rounded-full bg-muted"
       >
         <div

@@ -280,6 +280,12 @@ test("A line of a few years names each of them", async () => {
   await vi.waitFor(() => expect(names()).toEqual(labels));
 });
 
+test("A bar rounds as the text beside it does", async () => {
+  const text = "{{round(23 / 40 * 100)}}%";
+  show({ spec: { children: [{ type: "progress", label: text, value: "23", max: 40 }] } });
+  await expect.poll(() => page.getByText("58%").elements()).toHaveLength(2);
+});
+
 test("The values of a chart, which only screen readers read, take no room", async () => {
   const values = Array.from({ length: 80 }, (_, index) => index);
   show({ spec: { children: [{ type: "chart", series: [{ name: "Cost", values }] }] } });

@@ -1,13 +1,7 @@
 // The functions that expressions may call. Arguments arrive as they are; missing
 // ones are undefined, and so not a number.
 
-import {
-  type ExpressionValue,
-  formatUiNumber,
-  roundUiNumber,
-  toUiNumber,
-  toUiText,
-} from "./values.ts";
+import { asWritten, type ExpressionValue, formatUiNumber, toUiNumber, toUiText } from "./values.ts";
 
 type UiFunction = (...values: readonly ExpressionValue[]) => ExpressionValue;
 
@@ -25,14 +19,11 @@ function decimalPlaces(value: ExpressionValue, fallback: number): number {
   return Math.min(10, Math.max(0, Math.trunc(places) || 0));
 }
 
-function written(value: ExpressionValue, places: number, format?: Intl.NumberFormatOptions) {
+/** What counts as half is the number as people write it: 2.175, though its binary form is less. */
+function written(value: ExpressionValue, digits: Intl.NumberFormatOptions): string {
   const number = toUiNumber(value);
   if (!Number.isFinite(number)) return formatUiNumber(number);
-  return roundUiNumber(number, places).toLocaleString("en-US", {
-    maximumFractionDigits: places,
-    signDisplay: "negative",
-    ...format,
-  });
+  return asWritten(number).toLocaleString("en-US", { ...digits, signDisplay: "negative" });
 }
 
 const sum = (...numbers: readonly number[]) => numbers.reduce((total, next) => total + next, 0);
@@ -57,7 +48,10 @@ export const EXPRESSION_FUNCTIONS: ReadonlyMap<string, UiFunction> = new Map(
     tan: unary(Math.tan),
     ln: unary(Math.log),
     log10: unary(Math.log10),
-    round: (value, places) => roundUiNumber(toUiNumber(value), decimalPlaces(places, 0), 1),
+    round: (value, places) => {
+      const scale = 10 ** decimalPlaces(places, 0);
+      return Math.round(asWritten(toUiNumber(value) * scale)) / scale;
+    },
     pow: numeric((base = Number.NaN, power = Number.NaN) => base ** power),
     min: numeric(Math.min),
     max: numeric(Math.max),
@@ -68,9 +62,13 @@ export const EXPRESSION_FUNCTIONS: ReadonlyMap<string, UiFunction> = new Map(
     ),
     fixed: (value, places) => {
       const digits = decimalPlaces(places, 0);
-      return written(value, digits, { minimumFractionDigits: digits, useGrouping: false });
+      return written(value, {
+        minimumFractionDigits: digits,
+        maximumFractionDigits: digits,
+        useGrouping: false,
+      });
     },
-    fmt: (value, places) => written(value, decimalPlaces(places, 2)),
+    fmt: (value, places) => written(value, { maximumFractionDigits: decimalPlaces(places, 2) }),
     str: (value) => toUiText(value),
     num: (value) => toUiNumber(value),
     len: (value) => toUiText(value).length,

@@ -19,23 +19,15 @@ export function isUiTruthy(value: ExpressionValue): boolean {
   return Boolean(value);
 }
 
-/**
- * Halves go away from zero, or up where `half` is 1. What counts as one is the number as people
- * write it, with 15 digits: 2.175, though its binary form is less.
- */
-export function roundUiNumber(value: number, decimals: number, half = Math.sign(value)): number {
-  // Written with another exponent, since 1.005 * 100 is less than 100.5.
-  const [digits, exponent] = value.toExponential().split("e");
-  const scaled = Number(`${digits}e${Number(exponent) + decimals}`);
-  if (!(Math.abs(scaled) < 1e15)) return Number(value.toFixed(decimals));
-  // Bounded, so that numbers of 16 digits keep their last one.
-  const unwritten = Math.min(Math.abs(scaled) * 1e-15, 0.001);
-  return Math.round(scaled + half * unwritten) / 10 ** decimals;
+/** Without what sums and products leave behind the last digit: 0.575 * 100 is 57.49999999999999. */
+export function asWritten(value: number): number {
+  // Larger ones need all their digits for their cents.
+  return Math.abs(value) < 1e13 ? Number(value.toPrecision(15)) : value;
 }
 
 /** The shortest text of the number rounded to so many decimals. */
 export function formatUiNumber(value: number, decimals = 10): string {
   if (Number.isNaN(value)) return "—";
   if (!Number.isFinite(value)) return value > 0 ? "∞" : "-∞";
-  return String(roundUiNumber(value, Math.min(20, Math.max(0, decimals))));
+  return String(Number(value.toFixed(Math.min(20, Math.max(0, decimals)))));
 }
