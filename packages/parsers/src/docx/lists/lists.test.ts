@@ -17,7 +17,7 @@ const numbering = `<w:abstractNum w:abstractNumId="5"><w:name w:val="Clauses"/>
     ${level(1, "lowerLetter", "%1.%2)")}
     ${level(2, "decimal", "%1.%2.%3", "<w:isLgl/>")}
     ${level(3, "decimal", "%4", '<w:lvlRestart w:val="0"/>')}</w:abstractNum>
-  <w:abstractNum w:abstractNumId="7">${level(0, "upperRoman", "Article %1.")}
+  <w:abstractNum w:abstractNumId="7"><w:name w:val="Clauses"/>${level(0, "upperRoman", "Article %1.")}
     ${level(1, "decimalZero", "Section %1.%2", "<w:isLgl/>")}</w:abstractNum>
   <w:abstractNum w:abstractNumId="6">${level(0, "bullet", "\uf0b7")}</w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="5"/></w:num>
@@ -139,10 +139,16 @@ test("fields count in the list that they name", () => {
     const instruction = `<w:r><w:instrText>LISTNUM ${code}</w:instrText></w:r>`;
     return paragraph(mark("begin") + instruction + mark("end"), properties);
   };
-  const inChapter = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>';
-  const clauses = [clause("CLAUSES \\l 3"), clause("Clauses \\l 3"), clause("Clauses", inChapter)];
+  const inList = (id: number) => `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${id}"/></w:numPr>`;
+  const clauses = [
+    clause("CLAUSES \\l 3"),
+    clause("Clauses \\l 3"),
+    clause("Clauses", inList(1)),
+    // Its own list has the same name.
+    clause("Clauses", inList(6)),
+  ];
   const read = paragraphsOf(readDocument(item(1, 0) + clauses.join(""), { numbering }));
-  expect(read.map(paragraphText)).toEqual(["x", "1.1.1", "1.1.2", "II.a)"]);
+  expect(read.map(paragraphText)).toEqual(["x", "1.1.1", "1.1.2", "II.a)", "Section 1.01"]);
 });
 
 test("numbers paragraphs by their style, which keeps its own indents", () => {

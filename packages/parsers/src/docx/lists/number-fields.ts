@@ -48,7 +48,7 @@ export function numberPlaceOf(
   const [, name = ""] = words;
   const named = firstLabels.has(name) ? commonList(name, name) : numberings.listNamed(name);
   const { format = "bullet" } = own?.levels.get(ownIndex + 1) ?? {};
-  const isMeant = named ? named.definitionId === own?.definitionId : format !== "bullet";
+  const isMeant = named ? own?.name === name : format !== "bullet";
   const isOwn = own !== undefined && isMeant;
   const list = isOwn ? own : (named ?? commonList("numberdefault", "numberdefault"));
   const level = numberBehind("\\l") ?? (isOwn ? ownIndex + 2 : 1);

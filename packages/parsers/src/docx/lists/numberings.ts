@@ -44,6 +44,8 @@ export interface List {
   readonly id: number;
   /** Lists with the same definition count on together. */
   readonly definitionId: string;
+  /** In small letters. Lists that were copied along with their text may share one. */
+  readonly name?: string;
   readonly levels: ReadonlyMap<number, ListLevel>;
   readonly startOverrides: ReadonlyMap<number, number>;
 }
@@ -76,7 +78,7 @@ export class Numberings {
     for (const [id, list] of this.#elements) {
       const definition = this.#definitions.get(propertyValue(list, "w:abstractNumId") ?? "");
       const name = propertyValue(definition, "w:name")?.toLowerCase();
-      if (name !== undefined && !this.#named.has(name)) this.#named.set(name, id);
+      if (name && !this.#named.has(name)) this.#named.set(name, id);
     }
     this.#pictures = new Map(
       childrenOf(root, "w:numPicBullet").flatMap((bullet) => {
@@ -126,7 +128,8 @@ export class Numberings {
       if (start !== undefined) startOverrides.set(index, start);
     }
     const definitionId = attribute(definition, "w:abstractNumId") ?? "";
-    return { id, definitionId, levels, startOverrides };
+    const name = propertyValue(definition, "w:name")?.toLowerCase();
+    return { id, definitionId, name, levels, startOverrides };
   }
 
   /** A definition may stand for the list of a numbering style, and so on. */
