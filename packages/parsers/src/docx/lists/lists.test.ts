@@ -185,6 +185,21 @@ test.each([
   expect(read?.indentFirst).toBe(expected);
 });
 
+test.each([
+  ["paragraph", "Heading", '<w:numPr><w:numId w:val="0"/></w:numPr>'],
+  ["style", "Unnumbered", ""],
+])("a %s that leaves a list has no indents from below it", (_name, name, properties) => {
+  const list = (id: number) => `<w:numPr><w:numId w:val="${id}"/></w:numPr>`;
+  const noLetters = '<w:ind w:firstLineChars="0"/>';
+  const styles =
+    style("Body", '<w:pPr><w:ind w:firstLineChars="200" w:firstLine="400"/></w:pPr>') +
+    style("Heading", `<w:pPr>${list(1)}${noLetters}</w:pPr>`, "paragraph", "Body") +
+    style("Unnumbered", `<w:pPr>${list(0)}</w:pPr>`, "paragraph", "Heading");
+  const body = paragraph(run("x"), `<w:pStyle w:val="${name}"/>${properties}`);
+  const [read] = paragraphsOf(readDocument(body, { numbering, styles }));
+  expect(read).not.toHaveProperty("indentFirst");
+});
+
 test("a paragraph that is all hidden counts, and shows no label", () => {
   const hidden = (content: string) =>
     paragraph(content, '<w:numPr><w:numId w:val="1"/></w:numPr><w:rPr><w:vanish/></w:rPr>');

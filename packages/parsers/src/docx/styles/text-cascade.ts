@@ -60,7 +60,12 @@ export class TextCascade {
     level: ListLevel | undefined,
   ): ParagraphLook {
     const { defaultParagraph } = this.#styles;
-    const { belowNumbering, fromNumbering } = style;
+    const { fromNumbering } = style;
+    // Indents from below a list stay covered where a paragraph or style leaves the list again.
+    const isOutOfList = !level && fromNumbering.numberingId !== undefined;
+    const belowNumbering = isOutOfList
+      ? { ...style.belowNumbering, indentLeft: undefined, indentFirst: undefined }
+      : style.belowNumbering;
     const isOwnList = direct.numberingId !== undefined || direct.listLevel !== undefined;
     const list = level?.paragraph ?? {};
     const stated = isOwnList
