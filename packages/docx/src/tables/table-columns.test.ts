@@ -31,8 +31,10 @@ function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
 const points = (width: number) => `w:w="${20 * width}" w:type="dxa"`;
 const percent = (width: number) => `w:w="${50 * width}" w:type="pct"`;
 
-const filledCell = `<w:tc><w:tcPr><w:tcW ${percent(100)}/></w:tcPr><w:p/></w:tc>`;
-const fillingTable = `<w:tbl><w:tblPr><w:tblW ${percent(100)}/><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="100"/></w:tblGrid><w:tr>${filledCell}</w:tr></w:tbl>`;
+const filledCell = (text: string) =>
+  `<w:tc><w:tcPr><w:tcW ${percent(100)}/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`;
+const fillingTable = (text: string) =>
+  `<w:tbl><w:tblPr><w:tblW ${percent(100)}/><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="100"/></w:tblGrid><w:tr>${filledCell(text)}</w:tr></w:tbl>`;
 
 test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])?]>([
   ["follow their text when nobody sized them", [{ text: "ab" }, { text: "abc de" }], "", [10, 30]],
@@ -129,11 +131,18 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
   [
     "give no room to a fixed table that only fills its cell",
     [
-      { text: `a</w:t></w:r></w:p>${fillingTable}<w:p><w:r><w:t>`, width: points(50) },
+      { text: `a</w:t></w:r></w:p>${fillingTable("")}<w:p><w:r><w:t>`, width: points(50) },
       { text: "a", width: points(50) },
     ],
     "",
     [50, 50],
+  ],
+  [
+    "hold the words of a fixed table that only fills its cell",
+    [{ text: `</w:t></w:r></w:p>${fillingTable("abcdef")}<w:p><w:r><w:t>` }, { text: "a" }],
+    "",
+    // Its cells have margins.
+    [41, 5],
   ],
 ])("columns %s", (_name, cells, table, widths, title) => {
   expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);

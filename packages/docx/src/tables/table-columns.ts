@@ -208,11 +208,9 @@ export function tableIntrinsicWidths(
   band: TableBandWidth,
   measureCell: MeasureCell,
 ): IntrinsicWidths {
-  if (table.layout === "fixed") {
-    // Shares of the cell's width ask for nothing while that is still to be found.
-    const { widthPct, ...own } = table;
-    const room = widthPct === undefined ? band : { ...band, widthPt: 0 };
-    const widthPt = sumOf(fixedWidths(own, grid, room), Number);
+  // One that is a share of the cell asks for what its text does: the cell's width isn't known yet.
+  if (table.layout === "fixed" && table.widthPct === undefined) {
+    const widthPt = sumOf(fixedWidths(table, grid, band), Number);
     return { minWidthPt: widthPt, maxWidthPt: widthPt };
   }
   const cells = finish(measuredCells(table, grid, measureCell));
