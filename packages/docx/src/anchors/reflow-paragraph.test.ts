@@ -203,6 +203,22 @@ test.each([
   expect(lower?.flowBounds.yPt).toBeCloseTo(line?.bounds.yPt ?? 0);
 });
 
+test.each([
+  ["goes along with text that a floating table pushes down", 40, 30 + 40],
+  ["stays where a table ends above the text", 10, 30],
+])("an object %s", (_name, heightPt, yPt) => {
+  const table = `<w:tbl><w:tblPr><w:tblpPr w:vertAnchor="text"/></w:tblPr>
+    <w:tr><w:trPr><w:trHeight w:val="${20 * heightPt}" w:hRule="exact"/></w:trPr>
+    <w:tc><w:tcPr><w:tcW w:w="5200" w:type="dxa"/></w:tcPr><w:p/></w:tc></w:tr></w:tbl>`;
+  const spaced = '<w:spacing w:before="300"/>';
+  const host = paragraph(anchoredPicture("<wp:wrapNone/>") + run("word"), spaced);
+  const [page] = pagesOf(paragraph(run("a")) + table + host + section, pictureFiles);
+  const places = page!.roots.flatMap(({ node }) =>
+    node.kind === "paragraph" ? node.drawings.map((one) => one.flowBounds.yPt) : [],
+  );
+  expect(places).toEqual([yPt]);
+});
+
 test("text that an outline sends down to its own line keeps clear of it there", () => {
   const atRight = anchoredPicture(outline).replace(
     /(relativeFrom="column"><wp:posOffset>)0/,

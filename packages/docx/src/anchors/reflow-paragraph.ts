@@ -38,6 +38,8 @@ import { areSameExclusions, changesBetween, type WrapExclusion } from "./wrap-ex
 const MAX_PASSES = 16;
 /** So many lines get their place before what hangs on them; further ones have it already. */
 const MOST_HELD_LINES = 6;
+/** Sums of the same lengths differ by less. */
+const TOLERANCE_PT = 0.001;
 
 export function reflowParagraphAnchors(
   acquired: ParagraphAcquisitionInput,
@@ -54,6 +56,7 @@ export function reflowParagraphAnchors(
   const known = new Set(request.exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId));
   let own: readonly WrapExclusion[] = [];
   let frozenAnchorFrames = request.frozenAnchorFrames;
+  let { placement } = request;
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
   let exemptLines: ExemptLines = new Map();
   let reach: Pick<ParagraphPlacement, "textEnd"> = {};
@@ -70,10 +73,13 @@ export function reflowParagraphAnchors(
       continuation,
     );
     const lines = assembleLines(paragraph, ownRequest, measured);
-    if (isFirst) columnStart = columnStartOf(ownRequest, measured);
+    if (isFirst) {
+      columnStart = columnStartOf(ownRequest, measured);
+      placement = belowTables(request, measured);
+    }
     const placed = layoutAnchoredObjects(
       paragraph,
-      { ...ownRequest, ...columnStart, frozenAnchorFrames },
+      { ...ownRequest, ...columnStart, placement, frozenAnchorFrames },
       measured,
       lines,
     );
@@ -150,6 +156,19 @@ function columnStartOf(
   const isCounted = environment.compat.mode14ColumnLineStartOrigin && ordinaryFlow;
   if (!isCounted || !first || first.layout.xOffset <= 0) return {};
   return { columnStartXPt: textBandOf(context, placement).xPt + first.layout.xOffset };
+}
+
+/** Objects go along with text that has to begin below a floating table or a frame. */
+function belowTables(
+  { placement, exclusions }: ParagraphLayoutRequest,
+  { placement: within, contentStartYPt, requestedSpaceBeforePt }: ParagraphLineLayout,
+): ParagraphPlacement {
+  const spacePt = within.suppressSpaceBefore ? 0 : requestedSpaceBeforePt;
+  const isPushed = contentStartYPt > within.startYPt + spacePt + TOLERANCE_PT;
+  const endsThere = ({ anchorOccurrenceId, bounds: { yPt, heightPt } }: WrapExclusion) =>
+    anchorOccurrenceId === undefined && Math.abs(yPt + heightPt - contentStartYPt) < TOLERANCE_PT;
+  const isBelow = isPushed && exclusions.some(endsThere);
+  return isBelow ? { ...placement, startYPt: contentStartYPt } : placement;
 }
 
 function withPlaces(
