@@ -9,6 +9,7 @@ import { forcedPlacement } from "../lines/line-window.ts";
 import type { MathSegment, MeasuredSegment, PictureSegment } from "../segments/segment-records.ts";
 import { takeItemsBack } from "../words/kinsoku-retraction.ts";
 import { placeTextSegment } from "../words/place-text.ts";
+import { isFreshLine } from "../words/words-ahead.ts";
 
 const TOLERANCE = 1e-9;
 
@@ -66,10 +67,10 @@ export function addMath(breaker: Breaker, math: MathSegment): void {
 function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number, kept = 0): void {
   const { state } = breaker;
   const fits = () => state.currentWidth + width <= availW(breaker) + TOLERANCE;
-  if (state.currentLine.length > kept && !fits()) {
+  if (state.currentLine.length > kept && !fits() && !isFreshLine(breaker, width)) {
     const moving = kept > 0 ? takeItemsBack(breaker, state.currentLine.length - kept) : [];
     flush(breaker, { consumedEnd: (moving[0] ?? segment).src });
     for (const item of moving) if (item.kind === "text") placeTextSegment(breaker, item);
   }
-  if (state.currentLine.length === kept && !fits()) forcedPlacement(breaker, width);
+  if (!fits()) forcedPlacement(breaker, width);
 }

@@ -37,6 +37,12 @@ test.each<[string, Partial<ParagraphImageRun>, Partial<SegmentEnvironment>, obje
   expect(segmentsOf([{ ...image, ...format }], settings)).toMatchObject([expected]);
 });
 
+test("a picture that no line holds shares its own with what hangs there", () => {
+  const host: ParagraphRun = { type: "anchorHost", anchorOccurrenceId: "1" };
+  const segments = segmentsOf([host, { ...image, widthPt: 120 }]);
+  expect(breakParagraphLines(breakRequest(segments))).toHaveLength(1);
+});
+
 const math: ParagraphRun = { type: "math", display: false, resourceKey: "m", fallbackText: "x y" };
 
 test("formulas without a size of their own take that of the text beside them", () => {
