@@ -126,6 +126,23 @@ test.each([
   expect(places).toEqual([[pageIndex, endPt]]);
 });
 
+test.each([
+  ["its line leaves the page", 0, [0, 1]],
+  ["it rises beside it", 80, [0, 0]],
+])("where a low object would cover another one, %s", (_name, xPt, pages) => {
+  const stands = (x: number, y: number) =>
+    anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>')
+      .replace("<wp:posOffset>0", `<wp:posOffset>${x * 12700}`)
+      .replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${y * 12700}`);
+  const body = paragraph(run("a")).repeat(4);
+  const pictures = paragraph(stands(0, 40) + run("a")) + paragraph(stands(xPt, 110) + run("a"));
+  const laidOut = pagesOf(body + pictures + section, { ...pictureFiles, settings: inMode(15) });
+  const places = laidOut.flatMap(({ roots }, at) =>
+    roots.flatMap(({ node }) => (node.kind === "paragraph" ? node.drawings.map(() => at) : [])),
+  );
+  expect(places).toEqual(pages);
+});
+
 test("a low object rises above a footer that reaches into the text", () => {
   const low = picture.replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${60 * 12700}`);
   const footer = section.replace(

@@ -1,11 +1,12 @@
 // Documents of today keep objects above the bottom margin, if they move with their text: an
-// object rises up to the line that it hangs on, or takes that line along to the next page.
+// object rises up to the line that it hangs on. Where that isn't enough, or another object stands
+// there already, it takes its line along to the next page.
 
 import type { ShapeFloat } from "../anchors/float-registry.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
-import type { PointPt } from "../text/rects.ts";
+import { overlap, type PointPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { canRelocate, regionOf } from "./page-regions.ts";
 
@@ -35,14 +36,22 @@ export function findOverhangingFloats(
   const { lines, flowBounds } = layout;
   // Without text, the paragraph's mark is the line.
   const rows = lines.length > 0 ? lines.map(anchorIds) : [over.map((one) => one.occurrenceId)];
+  const others = [...page.scene.floats, ...floats.filter((one) => !over.includes(one))];
+  const standing = others.map(({ bounds }) => bounds);
   for (const [index, ids] of rows.entries()) {
     const line = lines[index];
     const linePt = line ? lineEndPt(line) : flowBounds.yPt;
     const own = over.filter(({ occurrenceId }) => ids.includes(occurrenceId));
     if (own.some(({ bounds }) => !fits(linePt, endPt - bounds.heightPt)))
       return { risen, leavingLine: index };
-    for (const { occurrenceId, bounds } of own)
-      risen.set(occurrenceId, { xPt: bounds.xPt, yPt: endPt - bounds.heightPt });
+    const hasBetterPlace = index > 0 || canRelocate(page);
+    for (const { occurrenceId, bounds: low } of own) {
+      const high = { ...low, yPt: endPt - low.heightPt };
+      const covers = standing.some((other) => overlap(other, high) && !overlap(other, low));
+      if (covers && hasBetterPlace) return { risen, leavingLine: index };
+      risen.set(occurrenceId, high);
+      standing.push(high);
+    }
   }
   return { risen };
 }
