@@ -35,7 +35,7 @@ test("a letterhead stands on the page, and the header's own table begins below i
   ]);
 });
 
-const corner = 'w:horzAnchor="page" w:vertAnchor="page" w:tblpX="1" w:tblpY="1"';
+const corner = 'w:horzAnchor="page" w:vertAnchor="page" w:tblpX="1" w:tblpY="100"';
 test.each([
   ["a logo", `<w:p>${anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page")}</w:p>`, 72],
   ["a table", table(60, `<w:tblpPr ${corner}/>`) + paragraph("below"), 60],

@@ -48,6 +48,14 @@ const middle = float([200, 50, 300, 150]);
 
 test.each([
   ["a line that ends where a float begins keeps its width", [middle], 40, 0, [40, 0, 400]],
+  ["or where it reaches into a float by a hair", [middle], 40.2, 0, [40.2, 0, 400]],
+  [
+    "or begins a hair above its end",
+    [{ ...middle, mode: "topAndBottom" as const }],
+    149.8,
+    0,
+    [149.8, 0, 400],
+  ],
   ["beside a float a line takes the side where reading begins", [middle], 45, 0, [45, 0, 100]],
   ["or the first side that is wide enough", [middle], 60, 150, [60, 200, 200]],
   ["below the float there is room for everything", [middle], 60, 350, [150, 0, 400]],

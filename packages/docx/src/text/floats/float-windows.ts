@@ -14,6 +14,8 @@ import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wra
 
 /** What sums of the same lengths may differ by. */
 const TOLERANCE = 1e-9;
+/** A line that touches a float by less than a quarter of a point stays above or below it. */
+const TOUCH = 0.24;
 /** The sides of an outline recede gradually: a line looks for room in steps. */
 const OUTLINE_STEP = 1;
 /** No page is higher than that. From there on, a line looks for room where an outline has a corner. */
@@ -152,7 +154,7 @@ function isExempt({ exemptLinePt: line }: FloatRecord, top: number, columnX: num
 }
 
 function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
-  return top < float.yBottom - TOLERANCE && bottom > float.yTop + TOLERANCE;
+  return top < float.yBottom - TOUCH && bottom > float.yTop + TOUCH;
 }
 
 function blocksColumn(
@@ -166,8 +168,8 @@ function blocksColumn(
     float.mode === "topAndBottom" &&
     float.xRight > columnX + TOLERANCE &&
     float.xLeft < columnX + columnWidth - TOLERANCE &&
-    top < float.yBottom - TOLERANCE &&
-    (bottom > float.yTop + TOLERANCE || top >= float.yTop - TOLERANCE)
+    top < float.yBottom - TOUCH &&
+    (bottom > float.yTop + TOUCH || top >= float.yTop - TOLERANCE)
   );
 }
 
