@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { blockText, pagesOf } from "../document/laid-out-pages.fixture.ts";
-import { pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
+import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 
 /** A page has room for eight lines, and a line for sixteen letters. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -14,6 +14,7 @@ const cell = (content: string, properties = "") =>
 const row = (cells: string, properties = "") =>
   `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
 const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
+const hanging = `<w:p>${anchoredPicture("<wp:wrapNone/>")}</w:p>`;
 const exact = (twips: number) => `<w:trHeight w:val="${twips}" w:hRule="exact"/>`;
 const table = (rows: string) =>
   `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid><w:gridCol w:w="1600"/><w:gridCol w:w="1600"/></w:tblGrid>${rows}</w:tbl>`;
@@ -78,6 +79,18 @@ test.each<[string, string, readonly string[]]>([
     ["[h0/h1/h2/h3/h4]", "[a0/a1/a2/a3/a4/a5/a6/a7]", "[h0/h1/h2/h3/h4;a8/a9] end"],
   ],
   [
+    "that no page can hold ends above a picture that would leave the page",
+    lines("p", 2) +
+      table(row(cell(lines("a", 3) + hanging + lines("b", 8)), '<w:trHeight w:val="200"/>')),
+    ["p0 p1 [a0/a1/a2]", "[/b0/b1/b2/b3/b4/b5/b6]", "[b7] end"],
+  ],
+  [
+    "goes on with a picture that would leave the page",
+    lines("p", 2) +
+      table(row(cell(lines("a", 3) + hanging + lines("b", 2)), '<w:trHeight w:val="200"/>')),
+    ["p0 p1", "[a0/a1/a2//b0/b1] end"],
+  ],
+  [
     "needs room for the space below its text",
     lines("p", 5) +
       table(
@@ -110,7 +123,7 @@ test.each<[string, string, readonly string[]]>([
     ["[[n0;n1;n2;n3;n4;n5;n6;n7]|b0]", "[[n8]|] end"],
   ],
 ])("a row %s", (_name, body, expected) => {
-  const pages = pagesOf(`${body}${paragraph("end")}${page}`);
+  const pages = pagesOf(`${body}${paragraph("end")}${page}`, pictureFiles);
   expect(pages.map(({ roots }) => roots.map(({ node }) => blockText(node)).join(" "))).toEqual(
     expected,
   );

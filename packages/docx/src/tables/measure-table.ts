@@ -7,15 +7,15 @@ import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { FloatScene } from "../anchors/float-registry.ts";
 import { floatsBeyond } from "../anchors/object-floats.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import { fits } from "../flow/fit-lines.ts";
+import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
-import { leastKnown } from "../text/extremes.ts";
+import { least, leastKnown } from "../text/extremes.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
-import { cutTable, type TableCut } from "./cut-table.ts";
+import { cutTable, type TableBand, type TableCut } from "./cut-table.ts";
 import { floatingTableOrigin, keptOnPage, tableFloat } from "./floating-table-origin.ts";
 import { cutClearOfFloats, meets } from "./keep-clear.ts";
 import { startsPage } from "./kept-rows.ts";
@@ -23,6 +23,8 @@ import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.
 import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
+/** With so much less room, a line moves on. */
+const LEAST_LINE_PT = 1;
 
 type TableScene = FloatScene & Pick<PageScene, "textSpan">;
 
@@ -71,11 +73,20 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
   } as const;
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
-  const endRowIndex = leastKnown(
-    isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor),
-    rowOfNextPage(acquired, cut),
-  );
-  return endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
+  const overhang = isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor);
+  const pageRowIndex = rowOfNextPage(acquired, cut);
+  const endRowIndex = leastKnown(overhang?.rowIndex, pageRowIndex);
+  if (endRowIndex === undefined) return cut;
+  // Of a row that no page can hold, only the object goes on, and what is below it.
+  const isParted =
+    overhang && endRowIndex !== pageRowIndex && !fitsPage(acquired, band, endRowIndex);
+  const own = isParted ? { heightPt: overhang.lineEndPt - LEAST_LINE_PT - yPt } : { endRowIndex };
+  return cutTable(acquired, { ...band, ...own }, cursor);
+}
+
+function fitsPage(acquired: AcquiredTable, band: TableBand, rowIndex: number): boolean {
+  const page = { ...band, heightPt: band.freshHeightPt, mustTake: true };
+  return cutTable(acquired, page, { rowIndex, cells: [] }).next?.rowIndex !== rowIndex;
 }
 
 function isInWidestColumn({ section, availableBounds }: TableMeasureRequest["location"]): boolean {
@@ -94,30 +105,39 @@ function exclusionsAround(fragment: TableNode, { floats }: FloatScene): readonly
   return buildFloatWrapExclusions(floats.filter(({ occurrenceId }) => !own.has(occurrenceId)));
 }
 
+interface OverhangingRow {
+  readonly rowIndex: number;
+  /** The first line ends here of the first paragraph with such an object. */
+  readonly lineEndPt: number;
+}
+
 /** A row that states its least height takes objects along that would leave the page. */
 function overhangingRow(
   { table }: AcquiredTable,
   { fragment }: TableCut,
   bottomPt: number,
   cursor: TableCursor | undefined,
-): number | undefined {
+): OverhangingRow | undefined {
   const overhangs = ({ anchorLayer: layer, flowBounds }: DrawingNode) =>
     layer?.horizontalOwnership === "host" &&
     layer.verticalOwnership === "host" &&
     !layer.cellPlace &&
     !fits(flowBounds.yPt + flowBounds.heightPt, bottomPt);
-  const found = fragment.rows.find(({ cells }) =>
-    cells.some(
-      ({ blocks, verticalText }) =>
-        !verticalText &&
-        blocks.some(({ layout }) => layout.kind === "paragraph" && layout.drawings.some(overhangs)),
-    ),
-  );
-  if (!found || found.repeatedHeader) return undefined;
-  const { logicalRowIndex } = found;
-  const { heightRule, cantSplit } = table.rows[logicalRowIndex] ?? {};
-  const isBegun = cursor?.rowIndex === logicalRowIndex && cursor.cells.length > 0;
-  return heightRule === "atLeast" && !cantSplit && !isBegun ? logicalRowIndex : undefined;
+  for (const { cells, repeatedHeader, logicalRowIndex: rowIndex } of fragment.rows) {
+    const blocks = cells.flatMap((cell) => (cell.verticalText ? [] : cell.blocks));
+    const hosts = blocks.flatMap(({ layout }) =>
+      layout.kind === "paragraph" && layout.drawings.some(overhangs) ? layout : [],
+    );
+    if (hosts.length === 0) continue;
+    const { heightRule, cantSplit } = table.rows[rowIndex] ?? {};
+    const isBegun = cursor?.rowIndex === rowIndex && cursor.cells.length > 0;
+    if (repeatedHeader || heightRule !== "atLeast" || cantSplit || isBegun) return undefined;
+    const endsPt = hosts.map((host) =>
+      host.lines[0] ? lineEndPt(host.lines[0]) : markEndPt(host),
+    );
+    return { rowIndex, lineEndPt: least(endsPt) };
+  }
+  return undefined;
 }
 
 function measureFloatingTable(
