@@ -337,9 +337,13 @@ test("a data table keeps long names and numbers whole", () => {
   expect(words.join(" ")).toContain("The sales of all the shops together");
 });
 
-test("a data table with too many rows makes way for the plot", () => {
-  const series = Array.from({ length: 30 }, () => testSeries([1, 2]));
-  const { words } = paint({ categories: ["first", "second"], dataTable: {}, series });
+test.each([
+  ["too many rows", 30, 1, {}],
+  ["no room beside title and legend", 6, 2, { title: "T", showLegend: true, legendPos: "b" }],
+] as const)("a data table with %s makes way for the plot", (_name, rows, scale, fields) => {
+  const series = Array.from({ length: rows }, () => testSeries([1, 2]));
+  const chart = { ...fields, categories: ["first", "second"], dataTable: {}, series };
+  const { words } = paint(chart, scale);
   expect(words).toEqual(expect.arrayContaining(["first", "second", "2"]));
 });
 

@@ -95,7 +95,7 @@ export function plotInsets(
     secondaryCategoryTitle: secondaryCategoryAxis?.hidden
       ? undefined
       : inset(secondaryCategoryAxis, "horizontal", room).title,
-    dataTable: dataTableRoom(context, chart, { w, h }, scale),
+    dataTable: dataTableRoom(context, chart, { w, h }, besideRoom.h, scale),
     isMirrored,
   };
 }

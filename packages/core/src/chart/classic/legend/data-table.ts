@@ -42,6 +42,8 @@ const AUTOMATIC_SIZE_PT = 9;
 const MOST_NAMES_SHARE = 0.3;
 /** A table that needs more of the chart's height would leave no plot, and is left out. */
 const MOST_HEIGHT_SHARE = 0.7;
+/** So is one that leaves the plot and its labels less than this beside titles and legend. */
+const LEAST_PLOT_HEIGHT_PT = 40;
 const gridColor = "#d9d9d9";
 const textColor = "555555";
 
@@ -58,12 +60,14 @@ export function dataTableRoom(
   context: Context2d,
   chart: ChartModel,
   { w, h }: Pick<Rect, "w" | "h">,
+  freeHeight: number,
   scale: number,
 ): DataTableRoom | undefined {
   if (!chart.dataTable) return undefined;
   const { fontPx, rowHeight } = measureFont(context, chart, scale);
   const height = (chart.series.length + 1) * rowHeight;
-  const spareHeight = h * MOST_HEIGHT_SHARE - height;
+  const most = Math.min(h * MOST_HEIGHT_SHARE, freeHeight - LEAST_PLOT_HEIGHT_PT * scale);
+  const spareHeight = most - height;
   if (spareHeight < 0) return undefined;
   const names = seriesNames(chart).map((name) => context.measureText(name).width);
   return {
