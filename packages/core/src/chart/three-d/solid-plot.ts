@@ -2,10 +2,14 @@
 // flat charts; what differs is where they are painted.
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
+import { boundsOf } from "../../drawingml/rect-bounds.ts";
+import { radians } from "../../radians.ts";
+import type { ChartModel } from "../chart-model.ts";
 import { visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import { paintAxisTitles } from "../classic/cartesian/axes-painter.ts";
 import { primaryCrossing } from "../classic/cartesian/axis-places.ts";
 import { type CartesianData, cartesianData } from "../classic/cartesian/cartesian-data.ts";
+import { shrinkPlot } from "../classic/cartesian/layout-trial.ts";
 import { type PlotInsets, plotInsets } from "../classic/cartesian/plot-insets.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { seriesGroups } from "../classic/cartesian/series-roles.ts";
@@ -13,16 +17,17 @@ import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { computeChartFrame } from "../classic/chart-frame.ts";
 import type { ChartPainting } from "../classic/chart-painting.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
-import { paintDataTable } from "../classic/legend/data-table.ts";
+import { measureDataTable, paintDataTable } from "../classic/legend/data-table.ts";
 import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { paintLegend } from "../classic/legend/legend-painter.ts";
 import { measureTitleBand, paintChartTitle } from "../classic/texts/chart-title.ts";
 import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plot-room.ts";
 import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
-import { layoutTableBelow, placeBelow } from "./table-below.ts";
 
 /** This share of a series' depth stays free before and behind it. */
 const DEPTH_MARGIN = 0.3;
+/** Roughly what labels and depth leave of the plot's width to its front. */
+const FRONT_SHARE = 0.8;
 
 export interface SolidFrame {
   readonly data: CartesianData;
@@ -60,36 +65,31 @@ export function paintInRoom(
   const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
   const titleBand = measureTitleBand(chart, rect, scale);
   const margin = 4 * scale;
-  const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(
-    chart,
-    rect.x,
-    rect.y,
-    rect.w,
-    rect.h,
-    scale,
-    {
-      titleBand,
-      legendReserve: insets.legend,
-      pad: {
-        t: titleBand.bandH + legTopH + margin,
-        r: legRightW + margin,
-        b: legBottomH + insets.bottomTitle.band + margin,
-        l: legLeftW + insets.sideTitle.band + margin,
-      },
-      honorPlotAreaManualLayout: true,
+  const { height = 0, leftWidth = 0 } = insets.dataTable ?? {};
+  const frame = computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
+    titleBand,
+    legendReserve: insets.legend,
+    pad: {
+      t: titleBand.bandH + legTopH + margin,
+      r: legRightW + margin,
+      b: legBottomH + insets.bottomTitle.band + height + margin,
+      l: legLeftW + Math.max(insets.sideTitle.band, leftWidth) + margin,
     },
-  );
+    honorPlotAreaManualLayout: true,
+    manualOuterInsets: { t: 0, r: 0, b: height, l: leftWidth },
+  });
+  const columnWidth = (FRONT_SHARE * frame.plotRect.pw) / chart.categories.length;
+  const table = measureDataTable(context, chart, insets.dataTable, columnWidth, scale);
+  const plot = shrinkPlot({ data }, frame, table ? table.totalHeight - height : 0);
   paintChartTitle(context, chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
-  const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
   if (!(plot.w > 0 && plot.h > 0)) return;
-  const table = layoutTableBelow(painting, data, insets, plot);
-  const area = table?.above ?? plot;
+  const isNamedByTable = table && !data.roles.isHorizontal && isSeenFromFront(chart);
   const isBoxFixed =
-    plotAreaManualLayoutApplied &&
+    frame.plotAreaManualLayoutApplied &&
     chart.plotAreaManualLayout?.layoutTarget === "inner" &&
-    table?.namesCategories !== false;
-  const shown = table?.namesCategories ? withoutNames(data) : data;
-  const room = layoutPlotRoom(context, shown, area, rect.h, scale, depthNames, isBoxFixed);
+    (isNamedByTable || !table);
+  const shown = isNamedByTable ? withoutNames(data) : data;
+  const room = layoutPlotRoom(context, shown, plot, rect.h, scale, depthNames, isBoxFixed);
   const { categories, values } = room;
   const space: PlotSpace = {
     ...painting,
@@ -104,12 +104,21 @@ export function paintInRoom(
   paintRoom(context, data, room, scale);
   paintContent({ data, room, space });
   paintRoomLabels(context, data, room, rect.x + rect.w - legRightW, scale);
-  if (table) paintDataTable(context, chart, table.layout, placeBelow(room.view, table), scale);
-  paintLegend(context, chart, insets.legend, rect, area, titleBand.bandH + 2, scale, rotation);
+  if (table) {
+    const front = boundsOf([0, 1].map((x) => room.view.project(x, 0, 0)));
+    const { x, y, w: width, h } = isNamedByTable ? front : plot;
+    const place = { x, y: y + h, width, namesX: rect.x + legLeftW };
+    paintDataTable(context, chart, table, place, scale);
+  }
+  paintLegend(context, chart, insets.legend, rect, plot, titleBand.bandH + 2, scale, rotation);
   paintAxisTitles(
-    { ...space, plot: area },
+    { ...space, plot },
     { insets, secondaryValues: undefined, lyingBarTitles: undefined },
   );
+}
+
+function isSeenFromFront({ view3D: { rightAngleAxes, rotY = 0 } = {} }: ChartModel): boolean {
+  return rightAngleAxes || Math.cos(radians(rotY)) > 0.7;
 }
 
 function withoutNames({ categories, ...data }: CartesianData): CartesianData {

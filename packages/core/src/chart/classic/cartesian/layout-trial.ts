@@ -98,7 +98,7 @@ export function frameTrial(
 
 /** Labels and tables take their room from the plot, unless its author fixed its height. */
 export function shrinkPlot(
-  { data }: LayoutTrial,
+  { data }: Pick<LayoutTrial, "data">,
   { plotRect, plotAreaManualLayoutApplied }: ChartFrame,
   below: number,
   above = 0,
