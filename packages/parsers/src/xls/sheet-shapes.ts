@@ -94,9 +94,7 @@ export const automaticMargins = { lIns: "27432", tIns: "22860", rIns: "27432", b
 
 function textMarkup({ properties }: ArtShape, { body, paragraphs }: DrawnText): XmlElement {
   const room = bodyMarkup("a:bodyPr", properties);
-  // What a shape leaves open is left to the program.
-  const isOpen = !room.attributes.has("lIns");
-  const isAutomatic = properties.isOn(artSwitch.hasAutomaticMargins) ?? isOpen;
+  const isAutomatic = properties.isOn(artSwitch.hasAutomaticMargins);
   const stated = { ...(isAutomatic && automaticMargins), ...body };
   const attributes = new Map([...room.attributes, ...Object.entries(stated)]);
   return element("p:txBody", {}, [{ ...room, attributes }, ...paragraphs]);

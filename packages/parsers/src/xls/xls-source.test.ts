@@ -1087,7 +1087,8 @@ test.each([
     record(recordType.continued, [1, 0], letters),
   ];
   const [box] = elementsOn(readSheet(open(writtenWorkbook({ sheets: [records] }))), "shape");
-  expect([box?.textBody?.wrap, box?.textBody?.lIns]).toEqual([wrap, 27_432]);
+  // Without margins of its own it has those of newer shapes.
+  expect([box?.textBody?.wrap, box?.textBody?.lIns]).toEqual([wrap, 91_440]);
 });
 
 const onChart = words(1000, 0, 2000, 0, 3000, 0, 4000, 0);
