@@ -204,10 +204,12 @@ export function lookupPresetShape(
     if (letter === "m") {
       start = end;
     } else {
-      const leaving = points[0]!;
-      const before = points.at(-2) ?? pen;
-      first ??= { x: leaving.x - pen.x, y: leaving.y - pen.y };
-      last = { x: end.x - before.x, y: end.y - before.y };
+      // An elbow that was moved to an end of its line leaves a piece without length there.
+      const { x: penX, y: penY } = pen;
+      const next = points.find((point) => point.x !== penX || point.y !== penY);
+      const before = [pen, ...points].findLast((point) => point.x !== end.x || point.y !== end.y);
+      if (next) first ??= { x: next.x - penX, y: next.y - penY };
+      if (before) last = { x: end.x - before.x, y: end.y - before.y };
     }
     pen = end;
     vertices.push(end);
