@@ -137,7 +137,8 @@ test.each([
   ["wide", 100, "horz", { xPt: 20, widthPt: 55 }],
   ["low", 35, "vert", { yPt: 20, heightPt: 55 }],
 ])("a title that is never broken fits its %s box", (_name, lengthPt, vert, room) => {
-  const text = paragraph(run("aaa bbb ccc"), '<w:jc w:val="center"/>');
+  const indented = paragraph(run("a"), '<w:ind w:left="400"/>');
+  const text = paragraph(run("aaa bbb ccc"), '<w:jc w:val="center"/>') + indented;
   const content = { text, vert, fits: true };
   const title = anchored(lengthPt, lengthPt, content, ["column", "paragraph", inPlace]);
   const [host] = paragraphsOf(paragraph(title.replace("<wps:bodyPr ", '$&wrap="none" ')));

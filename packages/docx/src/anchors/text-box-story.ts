@@ -33,7 +33,7 @@ export function layoutTextBoxStory(
   place: ShapePlace,
   id: string,
   host: StorySource,
-  { flowDomainId, acquireCompleteStory }: ParagraphLayoutRequest,
+  request: ParagraphLayoutRequest,
 ): TextBoxNode | undefined {
   const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
@@ -49,40 +49,35 @@ export function layoutTextBoxStory(
   const frameOf = (box: RectPt) =>
     turnedBack(textRectOf(shape, turnedBack(box, box, isAcross ? 90 : 0)), box, linesTurn);
   const insets = insetsOf(shape);
+  const offered = frameOf(place.rect);
+  const bounds = insideInsets(offered, insets);
   const source: StorySource = { story: "textbox", storyInstance: sourceKey(host), path: [] };
-  const isUnwrapped = textWrap === "none";
-  const storyIn = (frame: RectPt) =>
-    acquireCompleteStory({
-      source,
-      blocks,
-      containerId: id,
-      bounds: insideInsets(frame, insets),
-      ...(isVertical && { lines: turnedLines("box", textVert) }),
-      ...(isUnwrapped && { noWrap: true }),
-      earlierRooms,
-      linkedText,
-    });
-  const isFitted = textAutofit === "sp";
+  const story = request.acquireCompleteStory({
+    source,
+    blocks,
+    containerId: id,
+    bounds,
+    ...(isVertical && { lines: turnedLines("box", textVert) }),
+    ...(textWrap === "none" && { noWrap: true }),
+    earlierRooms,
+    linkedText,
+  });
   const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";
-  // In a round shape, the text has only a part of the room. One as flat as a line doesn't tell
-  // which.
-  const wholePt = (neededPt: number, ownPt: number, offeredPt: number) =>
-    (neededPt * Math.max(1, ownPt)) / Math.max(1, offeredPt);
-  let { rect } = place;
-  // Members of a group keep the width that they have in it.
-  if (isFitted && isUnwrapped && !place.turn) {
+  // Members of a group keep the width that they have in it. Their place names their turn, as does
+  // that of a box once its width fits.
+  if (textAutofit === "sp" && textWrap === "none" && !place.turn) {
     const lineSide = stackSide === "widthPt" ? "heightPt" : "widthPt";
-    const { widthPt } = frameOf(rect);
-    const neededPt = unbrokenPt(storyIn(frameOf(rect)), blocks) + insets.left + insets.right;
-    // Rounded, it is the same when the shape is asked for again in its own width.
-    const ownPt = Math.round(100 * wholePt(neededPt, rect[lineSide], widthPt)) / 100;
-    rect = { ...rect, [lineSide]: ownPt };
+    const linePt = unbrokenPt(story, blocks) + insets.left + insets.right;
+    const textShare = offered.widthPt / place.rect[lineSide] || 1;
+    const rect = { ...place.rect, [lineSide]: linePt / textShare };
+    return layoutTextBoxStory(shape, { rect, turn: turnOfShape(shape, place) }, id, host, request);
   }
-  const offered = frameOf(rect);
-  const story = storyIn(offered);
   const neededPt = story.advancePt + insets.top + insets.bottom;
-  const grownPt = wholePt(neededPt, rect[stackSide], offered.heightPt);
-  const box = isFitted ? { ...rect, [stackSide]: grownPt } : rect;
+  // In a round shape, the text has only a part of the height. One as flat as a line doesn't tell
+  // which.
+  const wholePt = Math.max(1, place.rect[stackSide]);
+  const grownPt = (neededPt * wholePt) / Math.max(1, offered.heightPt);
+  const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
   const frame = frameOf(box);
   const restPt = Math.max(0, frame.heightPt - neededPt);
   const shiftPt = textAnchor === "b" ? restPt : textAnchor === "ctr" ? restPt / 2 : 0;
@@ -92,12 +87,12 @@ export function layoutTextBoxStory(
   const isWordArt = textVert?.startsWith("wordArt") === true;
   const isOverhead = flipV && isWordArt;
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
-  const widened = withOverhang(story.blocks, offered, isUnwrapped);
+  const widened = withOverhang(story.blocks, offered, textWrap === "none");
   return {
     kind: "textbox",
     id,
     source,
-    flowDomainId,
+    flowDomainId: request.flowDomainId,
     flowBounds: box,
     inkBounds: box,
     advancePt: 0,
@@ -131,23 +126,18 @@ export function layoutTextBoxStory(
   };
 }
 
-/** How long lines are, and the widest indents. Without any text, it is the width of the room. */
+/** How long lines are, with their indents. Without any text, it is the width of the room. */
 function unbrokenPt({ blocks: nodes, flowBounds }: LaidOutStory, blocks: readonly Block[]): number {
   const widestPt = greatest(
-    nodes.flatMap((node) =>
-      node.kind === "table"
-        ? node.flowBounds.widthPt
-        : node.lines.map(({ bounds }) => bounds.widthPt),
-    ),
-  );
-  const indentPt = greatest(
-    blocks.map((block) => {
-      if (block.type !== "paragraph") return 0;
+    nodes.flatMap((node) => {
+      const block = blocks[node.source.path.at(-1)!];
+      if (node.kind === "table" || block?.type !== "paragraph") return node.flowBounds.widthPt;
       const { indentLeft = 0, indentRight = 0, indentFirst = 0 } = block;
-      return indentLeft + indentRight + Math.max(0, indentFirst);
+      const indentPt = indentLeft + indentRight + Math.max(0, indentFirst);
+      return node.lines.map(({ bounds }) => bounds.widthPt + indentPt);
     }),
   );
-  return widestPt > 0 ? widestPt + indentPt : flowBounds.widthPt;
+  return widestPt > 0 ? widestPt : flowBounds.widthPt;
 }
 
 /**
