@@ -31,8 +31,7 @@ export function wordShapeMarkup(
   if (group) {
     const members = group.shapes.map((member) => {
       const own = uprightFrame(member, frameOf(member.childAnchor));
-      const inside = wordShapeMarkup(member, own, sources);
-      return inside.name === "wpg:wgp" ? { ...inside, name: "wpg:grpSp" } : inside;
+      return wordShapeMarkup(member, own, sources);
     });
     const transform = transformMarkup(shape, frame);
     return element("wpg:wgp", {}, [element("wpg:grpSpPr", {}, [transform]), ...members]);

@@ -3,18 +3,14 @@
 
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 
-/** What a `lc:lockedCanvas` holds, as a `wpg:wgp`. */
+/** What a `lc:lockedCanvas` or a group in it holds, as a `wpg:wgp`. */
 export function lockedCanvasMarkup(canvas: XmlElement): XmlElement {
-  return { ...groupMarkup(canvas), name: "wpg:wgp" };
-}
-
-function groupMarkup(group: XmlElement): XmlElement {
-  const children = group.children.flatMap((member): XmlElement | readonly XmlElement[] => {
+  const children = canvas.children.flatMap((member): XmlElement | readonly XmlElement[] => {
     switch (member.name) {
       case "a:grpSpPr":
         return { ...member, name: "wpg:grpSpPr" };
       case "a:grpSp":
-        return groupMarkup(member);
+        return lockedCanvasMarkup(member);
       case "a:sp":
       case "a:cxnSp":
         return renamed(member, "wps:wsp", ["spPr", "style"]);
@@ -26,7 +22,7 @@ function groupMarkup(group: XmlElement): XmlElement {
         return [];
     }
   });
-  return { ...group, name: "wpg:grpSp", children };
+  return { ...canvas, name: "wpg:wgp", children };
 }
 
 function renamed(member: XmlElement, name: string, parts: readonly string[]): XmlElement {
