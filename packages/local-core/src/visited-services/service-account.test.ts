@@ -197,9 +197,18 @@ test("a slow line that stalled is offline once, and then has its time again", as
   account.link.connect();
   const socket = await connected();
   const asked: number[] = [];
+  const value = JSON.stringify({ ok: true, rev: 1, data: agents() });
+  const answer = (id?: number) => socket.send(JSON.stringify({ kind: "answer", id, value }));
   socket.on("message", (data) => {
-    if (String(data).includes("agents.get")) asked.push(JSON.parse(String(data)).id);
+    const { id, args } = JSON.parse(String(data));
+    if (args.includes("agents.get")) asked.push(id);
+    if (args.includes("sign")) answer(id);
   });
+  /** Both sides have heard by then what was said before, and no time has passed. */
+  const sign = async () => {
+    await account.link.call("query", "{}", "sign", "{}");
+    await new Promise(setImmediate);
+  };
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   told.mockClear();
@@ -210,12 +219,13 @@ test("a slow line that stalled is offline once, and then has its time again", as
   ask("b");
   vi.advanceTimersByTime(500);
   ask("c");
-  // No time passes meanwhile.
-  while (asked.length < 3) await new Promise(setImmediate);
-  const value = JSON.stringify({ ok: true, rev: 1, data: agents() });
-  for (const id of asked.slice(0, 2)) socket.send(JSON.stringify({ kind: "answer", id, value }));
-  while (!account.currentShell?.online) await new Promise(setImmediate);
+  await sign();
+  answer(asked[0]);
+  await sign();
+  // The second is still on its way, and the third has as long as the first had.
   vi.advanceTimersByTime(9000);
+  answer(asked[1]);
+  await sign();
   expect(told.mock.calls).toMatchObject([
     [account, { payload: { online: false } }],
     [account, { payload: { online: true } }],

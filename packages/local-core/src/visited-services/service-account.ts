@@ -80,7 +80,7 @@ type Context = string;
 
 /** Longer than that, people aren't left without a word about what is missing. */
 const PATIENCE_MS = 10_000;
-/** While one answer is overdue, nobody waits as long for the next. */
+/** While nothing has come since an answer was overdue, nobody waits as long for the next. */
 const SHORT_PATIENCE_MS = 500;
 /** So many answers may be on a screen, and one of them be what can't be drawn. */
 const MOST_FORGOTTEN = 20;
@@ -116,6 +116,7 @@ export class ServiceAccount {
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<object>();
+  #patienceMs = PATIENCE_MS;
   /**
    * Older parts of conversations that came so late that their page has to ask for them anew. Undefined
    * until they come: whoever went elsewhere wants them no more.
@@ -329,15 +330,16 @@ export class ServiceAccount {
     let timer: NodeJS.Timeout;
     const wait = (patience: number) => {
       timer = setTimeout(() => {
-        // The answer that was overdue has come: the line holds, and may just be slow.
-        if (patience < PATIENCE_MS && this.#overdue.size === 0) return wait(PATIENCE_MS);
+        // An answer has come meanwhile: the line holds, and may just be slow.
+        if (patience < this.#patienceMs) return wait(this.#patienceMs);
+        this.#patienceMs = SHORT_PATIENCE_MS;
         this.#overdue.add(overdue);
         this.#late.set(asked, undefined);
         if (this.#overdue.size === 1) this.#tellState();
         overdue.resolve(undefined);
       }, patience).unref();
     };
-    wait(this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS);
+    wait(this.#patienceMs);
     const answer = asking
       .then((said) => {
         const isLate = this.#overdue.has(overdue) && this.#late.has(asked);
@@ -348,6 +350,7 @@ export class ServiceAccount {
       })
       .finally(() => {
         clearTimeout(timer);
+        this.#patienceMs = PATIENCE_MS;
         const isLast = this.#overdue.delete(overdue) && this.#overdue.size === 0;
         if (!isLast || this.link.state !== "connected") return;
         this.#tellState();
