@@ -23,7 +23,8 @@ function decimalPlaces(value: ExpressionValue, fallback: number): number {
 function written(value: ExpressionValue, digits: Intl.NumberFormatOptions): string {
   const number = toUiNumber(value);
   if (!Number.isFinite(number)) return formatUiNumber(number);
-  return asWritten(number).toLocaleString("en-US", { ...digits, signDisplay: "negative" });
+  const shown = asWritten(number, digits.maximumFractionDigits);
+  return shown.toLocaleString("en-US", { ...digits, signDisplay: "negative" });
 }
 
 const sum = (...numbers: readonly number[]) => numbers.reduce((total, next) => total + next, 0);

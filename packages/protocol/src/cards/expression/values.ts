@@ -20,9 +20,9 @@ export function isUiTruthy(value: ExpressionValue): boolean {
 }
 
 /** Without what sums and products leave behind the last digit: 0.575 * 100 is 57.49999999999999. */
-export function asWritten(value: number): number {
-  // Larger ones need all their digits for their cents.
-  return Math.abs(value) < 1e13 ? Number(value.toPrecision(15)) : value;
+export function asWritten(value: number, places = 0): number {
+  // Large ones need all their digits for so many decimals.
+  return Math.abs(value) * 10 ** places < 1e13 ? Number(value.toPrecision(15)) : value;
 }
 
 /** The shortest text of the number rounded to so many decimals. */
