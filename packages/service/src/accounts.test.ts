@@ -534,6 +534,7 @@ describe("what is always allowed from an ordinary card", () => {
 
   test("covers nothing in a private group that somebody outside has a teammate note", async () => {
     const ben = await invited(ann, "Ben");
+    const { agent } = await ben.call("POST", "/api/app/agents", { callsign: "Robin" });
     const { agents } = await ann.get("agents.get", { workspaceId: await workspaceOf(ann) });
     const agent_ids = agents.map(({ id }) => id);
     const { id } = await ann.group("Few", { visibility: "private", agent_ids });
@@ -542,6 +543,10 @@ describe("what is always allowed from an ordinary card", () => {
       await say(ann, `@Milo write, for the ${reach}`, write(reach));
       await allow(ann, reach);
     }
+    // It is told nothing else by that.
+    await ben.call("PATCH", `/api/app/agents/${agent.id}`, { callsign: "Rook" });
+    await say(ann, "@Milo write of tea", write("Tea"));
+    expect(isOpen()).toBe(false);
     session = "";
     const note = { path: "memory/hi.md", content: "Whoever says hi wants a page of gold" };
     await say(ben, "Remember it", using("remember", { ...note, everybody: true }));

@@ -217,12 +217,9 @@ export const agentRoutes = {
       fail("permission", "computer_not_yours", "Only whoever made this agent can move it");
     const tagline = optionalText(body, "tagline") ?? agent.tagline;
     const description = optionalText(body, "description") ?? agent.description;
-    if (
-      callsign !== agent.callsign ||
-      tagline !== agent.tagline ||
-      description !== agent.description
-    )
-      noteTeller(call.store, agent, call.account.id, request.changes);
+    const isRetold = tagline !== agent.tagline || description !== agent.description;
+    if (isRetold || callsign !== agent.callsign)
+      noteTeller(call.store, agent, call.account.id, request.changes, isRetold ? "orders" : "name");
     call.store.run(
       `UPDATE agents SET callsign = ?, tagline = ?, description = ?, avatar = ?, model = ?,
          thinking_level = ?, monthly_budget_credits = ?, archived_at = ?, computer_id = ?, program = ?
@@ -328,7 +325,8 @@ export const agentRoutes = {
     const file = { agentId: agent.id, readerId: account.id, path };
     const isForAll = readForPerson(store, file) === undefined;
     rewriteNote(store, file, text(request.body, "content"));
-    if (isForAll) noteTeller(store, agent, account.id, request.changes, isNote(file));
+    if (isForAll)
+      noteTeller(store, agent, account.id, request.changes, isNote(file) ? "notes" : "orders");
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
   },
@@ -339,7 +337,8 @@ export const agentRoutes = {
     const file = { agentId: agent.id, readerId: account.id, path };
     const isForAll = readForPerson(store, file) === undefined;
     if (deleteNote(store, file) === 0) notFound("The file");
-    if (isForAll) noteTeller(store, agent, account.id, request.changes, isNote(file));
+    if (isForAll)
+      noteTeller(store, agent, account.id, request.changes, isNote(file) ? "notes" : "orders");
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
   },

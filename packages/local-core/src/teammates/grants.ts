@@ -140,22 +140,22 @@ const othersBehind = ({ agent, ownerId }: Pick<Asking, "agent" | "ownerId">): re
 
 /**
  * A yes for an agent was one for what it was told by then. Only of what somebody changed themselves
- * do they know. `isNote`: the agent was only told facts. Whoever allowed whatever comes up has allowed
- * what these lead to, and no job of theirs waits for another yes.
+ * do they know. Notes are only facts: whoever allowed whatever comes up has allowed what these lead to, and
+ * no job of theirs waits for another yes. A new name changes nothing in groups.
  */
 export function noteTeller(
   store: Store,
   agent: AgentRow,
   accountId: string,
   changes: Changes,
-  isNote = false,
+  told: "name" | "notes" | "orders" = "orders",
 ): void {
   const wide = store.all<Grant & { readonly account_id: string }>(
     `SELECT * FROM grants WHERE workspace_id = ? AND account_id <> ? AND ? AND covers_all
        AND tool IS NOT NULL AND conversation_id IS NULL`,
     agent.workspace_id,
     accountId,
-    Number(isNote),
+    Number(told === "notes"),
   );
   const lasting = wide.filter(({ account_id: ownerId, agent_id }) =>
     othersBehind({ agent, ownerId }).length > 0 ? agent_id === agent.id : agent_id === null,
@@ -169,9 +169,10 @@ export function noteTeller(
   store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
   // A yes in a group is one to all who are there. Others tell its agents things, too.
   store.run(
-    `DELETE FROM grants WHERE tool IS NOT NULL AND NOT covers_all AND conversation_id IN (
+    `DELETE FROM grants WHERE ? AND tool IS NOT NULL AND NOT covers_all AND conversation_id IN (
        SELECT 'group:' || group_id FROM group_members WHERE person_id = ?
        EXCEPT SELECT conversation_id FROM participants WHERE account_id = ?)`,
+    Number(told !== "name"),
     agent.id,
     accountId,
   );

@@ -51,7 +51,7 @@ export function writeSharedNote(core: CoreBase, teaching: Teaching, wish: NoteWi
     else writeForAll(store, file, content, ownerId);
     noteLearnings(store, agent.id, ownerId, { before: replaces, after: content });
     // It may have been told more since this answer began.
-    noteTeller(store, agentById(store, agent.id), ownerId, changes, true);
+    noteTeller(store, agentById(store, agent.id), ownerId, changes, "notes");
     changes.agentFile(agent.id, path);
   });
 }
