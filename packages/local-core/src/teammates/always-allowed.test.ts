@@ -312,7 +312,8 @@ test("what an answer had only announced when a file came is done by the next one
     begin = () => server.say(response, { text: "I charge Ben now.", ...invoice("Ben") });
   };
   const next = (response: ServerResponse) => {
-    const isOpen = JSON.stringify(server.requests.at(-1)).includes("Nothing was done");
+    const told = JSON.stringify(server.requests.at(-1));
+    const isOpen = /Nothing was done.*I charge Ben now\. \(My answer was cut off/.test(told);
     server.say(response, isOpen ? { ...invoice("Ben") } : { text: "I keep it." });
   };
   await say("Charge Ben 500", held, next, { text: "Sent." });

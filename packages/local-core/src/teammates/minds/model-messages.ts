@@ -27,7 +27,7 @@ import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { seenPicture } from "./seen-pictures.ts";
-import { doneBeside, underWay, usesTold } from "./tool-uses.ts";
+import { doneBeside, HELD_BACK, underWay, usesTold } from "./tool-uses.ts";
 
 /**
  * So much is told of a conversation, some twenty thousand tokens. More costs more with
@@ -112,8 +112,11 @@ export async function messagesFor(
     const words = wordsOf(row);
     if (row.author_id === agent.id) {
       const before = uses.get(row.seq);
-      // What was asked before a failure is still open. Others hold nothing but a question.
-      const content = words || (before && wasCutOff(row) ? "(My answer was cut off here.)" : "");
+      // What was asked before a failure is still open, and what words only announced. Others hold
+      // nothing but a question.
+      const isOpen = words === "" || before?.at(-1)?.answer === HELD_BACK;
+      const isCut = before && isOpen && wasCutOff(row);
+      const content = isCut ? `${words} (My answer was cut off here.)`.trim() : words;
       return [
         ...(before ? [{ role: "tools", uses: before } as const] : []),
         ...(content === "" ? [] : [{ role: "assistant", content } as const]),

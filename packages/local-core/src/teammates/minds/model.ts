@@ -6,7 +6,6 @@ import type { CoreWith } from "../../core-base.ts";
 import type { Reservations } from "../../workspace/spending.ts";
 import { isEmpty } from "../answer-message.ts";
 import type { Reply } from "../answers/reply.ts";
-import { refusalFor } from "../approval.ts";
 import { askerOf } from "../asker.ts";
 import { personLocale, say } from "../spoken/spoken.ts";
 import type { Turns } from "../turns.ts";
@@ -16,7 +15,7 @@ import { messagesFor, saidSince, shorterMemories, type Told } from "./model-mess
 import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
 import { costOf, noteUse } from "./model-use.ts";
-import { FAILED } from "./tool-uses.ts";
+import { HELD_BACK } from "./tool-uses.ts";
 
 export interface ModelMindNeeds extends ModelToolNeeds {
   readonly models: ModelServers;
@@ -58,8 +57,7 @@ class LeftToNext extends Error {}
  * that announced it, also above its card: alone, they read as if it were done.
  */
 function leftToNext(reply: Reply, hasAsked: boolean): Reply {
-  const held = FAILED + refusalFor("held");
-  const left = { ...reply, uses: reply.uses?.filter(({ answer }) => answer !== held) ?? [] };
+  const left = { ...reply, uses: reply.uses?.filter(({ answer }) => answer !== HELD_BACK) ?? [] };
   return isEmpty(left, false) && !hasAsked ? left : { ...reply, isCutOff: true };
 }
 

@@ -10,6 +10,7 @@ import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import type { CoreWith } from "../../core-base.ts";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
+import { refusalFor } from "../approval.ts";
 import type { Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
 import type { Turns } from "../turns.ts";
@@ -38,6 +39,8 @@ const toldSince: Readonly<Record<string, number>> = {
 const MOST_UNDER_WAY = 5;
 
 export const FAILED = "That did not work: ";
+/** Nothing came of it yet: its person had written something else. */
+export const HELD_BACK = FAILED + refusalFor("held");
 export const MAYBE_DONE =
   "This was cut off while it ran. It may have been done, in part or as a whole: look, or ask the person, before you do it again.";
 
