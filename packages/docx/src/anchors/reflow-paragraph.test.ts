@@ -126,17 +126,20 @@ test.each([
   expect(places).toEqual([[pageIndex, endPt]]);
 });
 
+const stands = (xPt: number, yPt: number) =>
+  picture
+    .replace("<wp:posOffset>0", `<wp:posOffset>${xPt * 12700}`)
+    .replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${yPt * 12700}`);
+const upper = paragraph(stands(0, 40) + run("a"));
 test.each([
-  ["its line leaves the page", 0, [0, 1]],
-  ["it rises beside it", 80, [0, 0]],
-])("where a low object would cover another one, %s", (_name, xPt, pages) => {
-  const stands = (x: number, y: number) =>
-    anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>')
-      .replace("<wp:posOffset>0", `<wp:posOffset>${x * 12700}`)
-      .replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${y * 12700}`);
-  const body = paragraph(run("a")).repeat(4);
-  const pictures = paragraph(stands(0, 40) + run("a")) + paragraph(stands(xPt, 110) + run("a"));
-  const laidOut = pagesOf(body + pictures + section, { ...pictureFiles, settings: inMode(15) });
+  ["its line leaves the page", 4, upper + paragraph(stands(0, 110) + run("a")), [0, 1]],
+  ["it rises beside it", 4, upper + paragraph(stands(80, 110) + run("a")), [0, 0]],
+  ["both leave the page", 4, paragraph(stands(0, 0) + stands(0, 72)), [1, 1]],
+  ["it rises by a hair", 2, paragraph(stands(0, 0) + stands(0, 72)), [0, 0]],
+  ["it rises if no page holds both", 4, paragraph(stands(0, 0) + stands(0, 100)), [0, 0]],
+])("where a low object would cover another one, %s", (_name, linesAbove, pictures, pages) => {
+  const body = paragraph(run("a")).repeat(linesAbove) + pictures + section;
+  const laidOut = pagesOf(body, { ...pictureFiles, settings: inMode(15) });
   const places = laidOut.flatMap(({ roots }, at) =>
     roots.flatMap(({ node }) => (node.kind === "paragraph" ? node.drawings.map(() => at) : [])),
   );

@@ -10,6 +10,9 @@ import { overlap, type PointPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { canRelocate, regionOf } from "./page-regions.ts";
 
+/** An object that covers no more of another one hides none of its words. */
+const HARMLESS_PT = 4;
+
 export interface OverhangingFloats {
   /** Objects that can rise, and the places that they rise to, by occurrence. */
   readonly risen: ReadonlyMap<string, PointPt>;
@@ -36,8 +39,8 @@ export function findOverhangingFloats(
   const { lines, flowBounds } = layout;
   // Without text, the paragraph's mark is the line.
   const rows = lines.length > 0 ? lines.map(anchorIds) : [over.map((one) => one.occurrenceId)];
-  const others = [...page.scene.floats, ...floats.filter((one) => !over.includes(one))];
-  const standing = others.map(({ bounds }) => bounds);
+  const staying = page.nodes.flatMap((node) => node.floats.map(({ bounds }) => bounds));
+  const along = floats.flatMap((one) => (over.includes(one) ? [] : one.bounds));
   for (const [index, ids] of rows.entries()) {
     const line = lines[index];
     const linePt = line ? lineEndPt(line) : flowBounds.yPt;
@@ -47,10 +50,14 @@ export function findOverhangingFloats(
     const hasBetterPlace = index > 0 || canRelocate(page);
     for (const { occurrenceId, bounds: low } of own) {
       const high = { ...low, yPt: endPt - low.heightPt };
-      const covers = standing.some((other) => overlap(other, high) && !overlap(other, low));
+      const seen = { ...high, yPt: high.yPt + HARMLESS_PT };
+      // What goes along to the next page is only clear of it if all have room there.
+      const hasRoom = fits(low.yPt + low.heightPt - flowBounds.yPt, page.freshRoomPt);
+      const others = hasRoom ? [...staying, ...along] : staying;
+      const covers = others.some((other) => overlap(other, seen) && !overlap(other, low));
       if (covers && hasBetterPlace) return { risen, leavingLine: index };
       risen.set(occurrenceId, high);
-      standing.push(high);
+      along.push(high);
     }
   }
   return { risen };
