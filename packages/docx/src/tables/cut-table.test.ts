@@ -91,6 +91,17 @@ test.each<[string, string, readonly string[]]>([
     ["p0 p1", "[a0/a1/a2//b0/b1] end"],
   ],
   [
+    "that no page can hold goes on as a whole with a picture in the middle of its cell",
+    lines("p", 2) +
+      table(
+        row(
+          cell(lines("a", 10)) + cell(lines("b", 1) + hanging, '<w:vAlign w:val="center"/>'),
+          '<w:trHeight w:val="200"/>',
+        ),
+      ),
+    ["p0 p1", "[a0/a1/a2/a3/a4/a5/a6/a7|b0/]", "[a8/a9|] end"],
+  ],
+  [
     "needs room for the space below its text",
     lines("p", 5) +
       table(

@@ -78,10 +78,13 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
   const endRowIndex = leastKnown(overhang?.rowIndex, pageRowIndex);
   if (endRowIndex === undefined) return cut;
   // Of a row that no page can hold, only the object goes on, and what is below it.
-  const isParted =
-    overhang && endRowIndex !== pageRowIndex && !fitsPage(acquired, band, endRowIndex);
-  const own = isParted ? { heightPt: overhang.lineEndPt - LEAST_LINE_PT - yPt } : { endRowIndex };
-  return cutTable(acquired, { ...band, ...own }, cursor);
+  if (overhang && endRowIndex !== pageRowIndex && !fitsPage(acquired, band, endRowIndex)) {
+    const heightPt = overhang.lineEndPt - LEAST_LINE_PT - yPt;
+    const part = cutTable(acquired, { ...band, heightPt }, cursor);
+    // In the middle of a lower cell, the object may still have its line here.
+    if (!overhangingRow(acquired, part, endPt, cursor)) return part;
+  }
+  return cutTable(acquired, { ...band, endRowIndex }, cursor);
 }
 
 function fitsPage(acquired: AcquiredTable, band: TableBand, rowIndex: number): boolean {
