@@ -133,6 +133,12 @@ const stands = (xPt: number, yPt: number) =>
 const upper = paragraph(stands(0, 40) + run("a"));
 test.each([
   ["its line leaves the page", 4, upper + paragraph(stands(0, 110) + run("a")), [0, 1]],
+  [
+    "its line leaves that of the other",
+    0,
+    paragraph(stands(0, 40) + words(50) + stands(0, 115) + words(60)),
+    [0, 1],
+  ],
   ["it rises beside it", 4, upper + paragraph(stands(80, 110) + run("a")), [0, 0]],
   ["both leave the page", 4, paragraph(stands(0, 0) + stands(0, 72)), [1, 1]],
   ["it rises by a hair", 2, paragraph(stands(0, 0) + stands(0, 72)), [0, 0]],

@@ -6,11 +6,12 @@ import type { ShapeFloat } from "../anchors/float-registry.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
+import { lineTopPt } from "../text/placement/text-line.ts";
 import { overlap, type PointPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { canRelocate, regionOf } from "./page-regions.ts";
 
-/** An object that covers no more of another one hides none of its words. */
+/** An object may rise so far over the foot of another one: no words stand there. */
 const HARMLESS_PT = 4;
 
 export interface OverhangingFloats {
@@ -48,11 +49,12 @@ export function findOverhangingFloats(
     if (own.some(({ bounds }) => !fits(linePt, endPt - bounds.heightPt)))
       return { risen, leavingLine: index };
     const hasBetterPlace = index > 0 || canRelocate(page);
+    const leavingPt = line && index > 0 ? lineTopPt(line) : flowBounds.yPt;
     for (const { occurrenceId, bounds: low } of own) {
       const high = { ...low, yPt: endPt - low.heightPt };
       const seen = { ...high, yPt: high.yPt + HARMLESS_PT };
       // What goes along to the next page is only clear of it if all have room there.
-      const hasRoom = fits(low.yPt + low.heightPt - flowBounds.yPt, page.freshRoomPt);
+      const hasRoom = fits(low.yPt + low.heightPt - leavingPt, page.freshRoomPt);
       const others = hasRoom ? [...staying, ...along] : staying;
       const covers = others.some((other) => overlap(other, seen) && !overlap(other, low));
       if (covers && hasBetterPlace) return { risen, leavingLine: index };
