@@ -161,14 +161,11 @@ function columnStartOf(
 /** Objects go along with text that has to begin below a floating table or a frame. */
 function belowTables(
   { placement, exclusions }: ParagraphLayoutRequest,
-  { placement: within, contentStartYPt, requestedSpaceBeforePt }: ParagraphLineLayout,
+  { contentStartYPt: startYPt }: ParagraphLineLayout,
 ): ParagraphPlacement {
-  const spacePt = within.suppressSpaceBefore ? 0 : requestedSpaceBeforePt;
-  const isPushed = contentStartYPt > within.startYPt + spacePt + TOLERANCE_PT;
   const endsThere = ({ anchorOccurrenceId, bounds: { yPt, heightPt } }: WrapExclusion) =>
-    anchorOccurrenceId === undefined && Math.abs(yPt + heightPt - contentStartYPt) < TOLERANCE_PT;
-  const isBelow = isPushed && exclusions.some(endsThere);
-  return isBelow ? { ...placement, startYPt: contentStartYPt } : placement;
+    anchorOccurrenceId === undefined && Math.abs(yPt + heightPt - startYPt) < TOLERANCE_PT;
+  return exclusions.some(endsThere) ? { ...placement, startYPt } : placement;
 }
 
 function withPlaces(
