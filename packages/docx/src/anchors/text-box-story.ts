@@ -63,8 +63,8 @@ export function layoutTextBoxStory(
     linkedText,
   });
   const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";
-  // Members of a group keep the width that they have in it. Their place names their turn, as does
-  // that of a box once its width fits.
+  // A place that names its turn has its width already: that of a member in its group, or the one
+  // found here.
   if (textAutofit === "sp" && textWrap === "none" && !place.turn) {
     const lineSide = stackSide === "widthPt" ? "heightPt" : "widthPt";
     const linePt = unbrokenPt(story, blocks) + insets.left + insets.right;

@@ -23,7 +23,7 @@ import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.
 import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
-/** With so much less room, a line moves on. */
+/** No line is lower. With so much less room than it needs, it moves on. */
 const LEAST_LINE_PT = 1;
 
 type TableScene = FloatScene & Pick<PageScene, "textSpan">;
@@ -81,7 +81,7 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
   if (overhang && endRowIndex !== pageRowIndex && !fitsPage(acquired, band, endRowIndex)) {
     const heightPt = overhang.lineEndPt - LEAST_LINE_PT - yPt;
     const part = cutTable(acquired, { ...band, heightPt }, cursor);
-    // In the middle of a lower cell, the object may still have its line here.
+    // Text in the middle of its cell rises in a lower row: the object may stay here after all.
     if (!overhangingRow(acquired, part, endPt, cursor)) return part;
   }
   return cutTable(acquired, { ...band, endRowIndex }, cursor);
@@ -110,7 +110,7 @@ function exclusionsAround(fragment: TableNode, { floats }: FloatScene): readonly
 
 interface OverhangingRow {
   readonly rowIndex: number;
-  /** The first line ends here of the first paragraph with such an object. */
+  /** Where the first line ends of the highest paragraph with such an object. */
   readonly lineEndPt: number;
 }
 
