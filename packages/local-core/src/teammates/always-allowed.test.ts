@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { deferred } from "../deferred.ts";
 import { schemaSteps } from "../store/schema.ts";
 import { TestCore } from "../test-core.ts";
+import { refusalFor } from "./approval.ts";
 
 let server: TestModelServer;
 let tools: TestToolServer;
@@ -322,6 +323,24 @@ test("what an answer had only announced when a file came is done by the next one
   await core.send(workspaceId, convStreamId, "And this is for later", { attachmentIds });
   begin();
   await isAsked();
+});
+
+test("a step that waited for other words is no order any more once it was stopped", async () => {
+  let begin = () => {};
+  const held = (response: ServerResponse) => {
+    begin = () => server.say(response, { text: "I charge Ben now.", ...invoice("Ben") });
+  };
+  await say("Charge Ben 500", held, silence, { text: "All right." });
+  await core.until(() => server.requests.length === 1);
+  await core.send(workspaceId, convStreamId, "Wait");
+  begin();
+  await core.until(() => server.requests.length === 2);
+  expect(JSON.stringify(server.requests.at(-1))).toContain(refusalFor("held"));
+  await stop();
+  await idle();
+  const told = JSON.stringify(server.requests.at(-1));
+  expect(told).toContain("I charge Ben now.");
+  expect(told).not.toContain(refusalFor("held"));
 });
 
 describe("a job", () => {

@@ -39,12 +39,16 @@ const toldSince: Readonly<Record<string, number>> = {
 const MOST_UNDER_WAY = 5;
 
 export const FAILED = "That did not work: ";
-/** Nothing came of it yet: its person had written something else. */
-export const HELD_BACK = FAILED + refusalFor("held");
+/**
+ * Kept of a step that was to wait for what its person had written. That answer is told to do it next, and no
+ * later one: they may have stopped it.
+ */
+export const HELD_BACK = `${FAILED}The person had written something else. Nothing was done yet.`;
 export const MAYBE_DONE =
   "This was cut off while it ran. It may have been done, in part or as a whole: look, or ask the person, before you do it again.";
 
-export function kept({ name, input, answer }: ToolUse): ToolUse {
+export function kept({ name, input, answer: said }: ToolUse): ToolUse {
+  const answer = said === FAILED + refusalFor("held") ? HELD_BACK : said;
   const isLong = answer.length > MOST_ANSWER;
   return {
     name,
