@@ -310,7 +310,9 @@ test.each([
 test("what an answer had only announced when a file came is done by the next one", async () => {
   let begin = () => {};
   const held = (response: ServerResponse) => {
-    begin = () => server.say(response, { text: "I charge Ben now.", ...invoice("Ben") });
+    const charge = { name: "local_send_invoice", input: { to: "Ben" } };
+    const steps = [charge, { name: "list_tasks", input: {} }];
+    begin = () => server.say(response, { text: "I charge Ben now.", tools: steps });
   };
   const next = (response: ServerResponse) => {
     const told = JSON.stringify(server.requests.at(-1));

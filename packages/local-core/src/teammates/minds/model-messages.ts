@@ -114,7 +114,7 @@ export async function messagesFor(
       const before = uses.get(row.seq);
       // What was asked before a failure is still open, and what words only announced. Others hold
       // nothing but a question.
-      const isOpen = words === "" || before?.at(-1)?.answer === HELD_BACK;
+      const isOpen = words === "" || before?.some(({ answer }) => answer === HELD_BACK);
       const isCut = before && isOpen && wasCutOff(row);
       const content = isCut ? `${words} (My answer was cut off here.)`.trim() : words;
       return [
