@@ -213,12 +213,13 @@ test("a slow line that stalled is offline once, and then has its time again", as
   onTestFinished(() => void vi.useRealTimers());
   told.mockClear();
   const ask = (workspaceId: string) =>
-    void account.query("{}", "agents.get", JSON.stringify({ workspaceId }));
-  ask("a");
+    account.query("{}", "agents.get", JSON.stringify({ workspaceId }));
+  void ask("a");
   vi.advanceTimersByTime(10_000);
-  ask("b");
+  const second = ask("b");
   vi.advanceTimersByTime(500);
-  ask("c");
+  await second;
+  void ask("c");
   await sign();
   answer(asked[0]);
   await sign();
