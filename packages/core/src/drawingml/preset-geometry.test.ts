@@ -85,8 +85,10 @@ test("a line tells where its ends are and which way they point", () => {
     { x: 25, y: 50 },
     { x: 100, y: 50 },
   ]);
-  const bentAtEnd = lookupPresetShape("bentConnector3", 0, 0, 100, 50, [100_000]);
-  expect(bentAtEnd?.end).toEqual({ x: 100, y: 50, angle: Math.PI / 2 });
+  for (const width of [100, 10 / 3]) {
+    const bentAtEnd = lookupPresetShape("bentConnector3", 0, 0, width, 50, [100_000]);
+    expect(bentAtEnd?.end).toEqual({ x: width, y: 50, angle: Math.PI / 2 });
+  }
   const bentAtStart = lookupPresetShape("bentConnector3", 0, 0, 100, 50, [0]);
   expect(bentAtStart?.start).toEqual({ x: 0, y: 0, angle: 1.5 * Math.PI });
   const curved = lookupPresetShape("curvedConnector2", 0, 0, 100, 50, []);

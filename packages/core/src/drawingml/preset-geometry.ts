@@ -32,6 +32,9 @@ export interface EvaluatedPresetPath {
   readonly stroke: boolean;
 }
 
+/** Places that were reckoned in two ways may differ by this much. */
+const SAME_PLACE = 1e-9;
+
 const vmlNames: ReadonlyMap<string, string> = new Map([
   ["oval", "ellipse"],
   ["rtriangle", "rttriangle"],
@@ -164,6 +167,10 @@ export interface LineLikeShape {
   readonly vertices: readonly Point[];
 }
 
+function isApart(one: Point, other: Point): boolean {
+  return Math.hypot(one.x - other.x, one.y - other.y) > SAME_PLACE;
+}
+
 /** Ends and corners of the shape's last path, which in line-like shapes is the line. */
 export function lookupPresetShape(
   name: string,
@@ -205,10 +212,10 @@ export function lookupPresetShape(
       start = end;
     } else {
       // An elbow that was moved to an end of its line leaves a piece without length there.
-      const { x: penX, y: penY } = pen;
-      const next = points.find((point) => point.x !== penX || point.y !== penY);
-      const before = [pen, ...points].findLast((point) => point.x !== end.x || point.y !== end.y);
-      if (next) first ??= { x: next.x - penX, y: next.y - penY };
+      const from = pen;
+      const next = points.find((point) => isApart(point, from));
+      const before = [from, ...points].findLast((point) => isApart(point, end));
+      if (next) first ??= { x: next.x - from.x, y: next.y - from.y };
       if (before) last = { x: end.x - before.x, y: end.y - before.y };
     }
     pen = end;
