@@ -243,6 +243,17 @@ test.each<[string, string, (readonly string[])?, number?]>([
   expect(places.join(" | ")).toBe(expected);
 });
 
+test("a fixed table within a cell is widened up to the end of that cell", () => {
+  const table = (width: number, cells: string) =>
+    `<w:tbl><w:tblPr><w:tblW ${points(width)}/><w:tblLayout w:type="fixed"/>${margins}</w:tblPr><w:tblGrid/><w:tr>${cells}</w:tr></w:tbl>`;
+  const cell = (width: number, content = "") =>
+    `<w:tc><w:tcPr><w:tcW ${points(width)}/></w:tcPr>${content}<w:p/></w:tc>`;
+  const outer = table(160, cell(80, table(160, cell(20).repeat(2))) + cell(80));
+  const node = pagesOf(`${outer}<w:p/>${page}`)[0]?.roots[0]?.node;
+  const inner = node?.kind === "table" && node.rows[0]?.cells[0]?.blocks[0]?.layout;
+  expect(inner).toMatchObject({ columnWidthsPt: [40, 40] });
+});
+
 test.each([14, 15])("text of a table within a cell stays on its line in mode %i", (mode) => {
   const lines = ["left", "right"].map((side) => `<w:${side} w:val="single" w:sz="8"/>`).join("");
   const table = (content: string, properties = "") =>

@@ -85,8 +85,11 @@ function fixedWidths(
   const sharePt = Math.max(12, (tablePt - knownPt) / missing);
   const isUnused = skipsFirstColumn(table, grid, band);
   const known = widths.map((width, at) => (isUnused && at === 0 ? 0 : width || sharePt));
-  if (wantedPt === undefined || missing > 0 || (isAuthored && wantedPt <= knownPt)) return known;
-  return known.map((width) => (width * wantedPt) / knownPt);
+  if (wantedPt === undefined || missing > 0) return known;
+  // Wider than its cells say, a table would cover what stands beside the cell around it.
+  const targetPt = isAuthored && band.isNested ? Math.min(wantedPt, band.widthPt) : wantedPt;
+  if (isAuthored && targetPt <= knownPt) return known;
+  return known.map((width) => (width * targetPt) / knownPt);
 }
 
 /** What rows may differ by that mean the same. */
